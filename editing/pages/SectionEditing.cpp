@@ -373,8 +373,10 @@ void SetPageParamsApart(TDocEditing& doc, const TPageSetup& request, const TList
   for (size_t i = 0; i + 1 < doc.Sections.size(); i++) {
     const bool parts = changed(i) != changed(i + 1) && (!sameGeometry || changed(i + 1));  // a title page begins there
     if (parts && doc.Sections[i]->Format.BreakKind == sbContinuous) {
-      doc.SetSectionBreakType(doc.Sections[i]->LastPar, sbNextPage);
-      parted.push_back(doc.Sections[i].get());
+      const int par = doc.Sections[i]->LastPar;
+      BeginPageBehind(doc, par, sbNextPage);
+      doc.UpdateSectionRanges();
+      parted.push_back(doc.GetSection(par + SharesTextEvenly(*doc.GetSection(par))));
     }
   }
   FitTabs(doc, widths);  // only now each section has its own page

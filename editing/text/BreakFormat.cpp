@@ -70,6 +70,36 @@ bool SharesTextEvenly(const TSection& section) {
   return section.Format.ColumnCount > 1 && section.Format.BreakKind == sbContinuous;
 }
 
+void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind) {
+  const TSection& columns = *doc.GetSection(par);
+  if (!SharesTextEvenly(columns)) return doc.SetSectionBreakType(par, kind);
+  const auto behind = [par](const TDocPos& pos) { return TDocPos{pos.Par + (pos.Par > par), pos.Offset}; };
+  const TDocPos caret = behind(doc.Caret), asked = behind(doc.GetPostActions().Caret);
+  for (TFragment& range : doc.Selection) range = {behind(range.Start), behind(range.End)};
+
+  const int added = par + 1;
+  TSection& next = *doc.GetSection(added);
+  TPageSetup pages = GetPagesOf(doc, columns);  // on which the break stands
+  const bool samePages = next.PageSetup == pages && next.PageNumberStart < 0;
+  pages.TitlePage = 0;
+  InsertEmptyPar(doc, added);
+  if (kind == sbNextPage && samePages) {
+    doc.InsertText(u"\f", {added, 0});
+  } else {
+    const TSectionSettings settings = next;
+    TSection& section = *NewSectionBefore(doc, added, kind);
+    section.AssignFormat(columns);
+    section.PageSetup = pages;
+    section.Format = {.BreakKind = kind};
+    section.PageNumberStart = -1;
+    ReplaceEndMark(doc, added, tkSectionBreak, section.Handle());
+    doc.SetSectionSettings(next, settings);
+  }
+  FormatBreakAlone(doc, added);
+  doc.Caret = caret;
+  doc.GetPostActions().Caret = asked;
+}
+
 bool EndsBehindColumns(const TDocEditing& doc) {
   const int end = doc.GetStoryEnd(stMainText);
   const TSection* before = end > 0 ? doc.Pars[end - 1]->GetSectionBreak() : nullptr;

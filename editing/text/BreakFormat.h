@@ -45,6 +45,9 @@ void SetTitlePage(TDocEditing& doc, TSection& section, bool value);
 // behind them.
 bool SharesTextEvenly(const TSection& section);
 bool EndsBehindColumns(const TDocEditing& doc);
+// What stands behind the section that ends with this paragraph begins a page from now on. Where that would leave
+// columns uneven, it is a further break that follows them.
+void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind);
 
 bool IsPageBreak(const TPar& par);                      // a page or column break alone
 bool IsBreakAlone(const TPar& par);                     // likewise, or that of a section

@@ -371,9 +371,10 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   doc.NoteOrphans(range);
   TJoinedSections sections(doc, range);
   CutRange(doc, range, folded);
-  sections.Join();
+  const int added = sections.Join();
   FitPictures(doc, pictures);
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
+  doc.Caret.Par += added;
   doc.GetPostActions().Caret = doc.Caret;
 }
 

@@ -75,12 +75,12 @@ void TJoinedSections::BeginBehind(int par) {
   }
   const auto kind = TBreakKind(going_.back()->Format.BreakKind);
   if (par >= 0 && kind != sbContinuous && !isEmptied_ && doc_.GetSection(par)->Format.BreakKind == sbContinuous)
-    doc_.SetSectionBreakType(par, kind);
+    beginsPage_ = {par, kind};
 }
 
 // The section keeps its pages, with the headers and footers that it showed, be they those of an earlier one.
-void TJoinedSections::Join() {
-  if (going_.empty()) return;
+int TJoinedSections::Join() {
+  if (going_.empty()) return 0;
   const auto repaginate = [&doc = doc_, &section = *remaining_] {
     doc.UpdateSectionRanges();
     doc.StateFlags.set(sfSectionGeometryStale);
@@ -91,7 +91,10 @@ void TJoinedSections::Join() {
   CommitValue<TSectionSettings>(doc_, *remaining_, settings_, repaginate);
   if (isEmptied_) CommitValue(doc_, remaining_->IsAnnex, going_[0]->IsAnnex, repaginate);
   GiveHeaders();
+  const int end = doc_.GetStoryEnd(stMainText);
+  if (beginsPage_) BeginPageBehind(doc_, beginsPage_->first, beginsPage_->second);
   FitPictures(doc_, pictures_);
+  return doc_.GetStoryEnd(stMainText) - end;
 }
 
 void TJoinedSections::GiveHeaders() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "document/model/Sections.h"
@@ -16,7 +17,8 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range);
 class TJoinedSections {
  public:
   TJoinedSections(TDocEditing& doc, const TFragment& range);  // before the text goes
-  void Join();                                                // when it has gone
+  // When it has gone. Says how many paragraphs have come in front of what stood behind it.
+  int Join();
 
  private:
   void BeginLikeFirst();
@@ -26,7 +28,8 @@ class TJoinedSections {
   TDocEditing& doc_;
   std::vector<TSection*> going_;
   TSection* remaining_ = nullptr;
-  bool isEmptied_ = false;  // nothing is left of its own text: it becomes like the first
+  bool isEmptied_ = false;                                // nothing is left of its own text: it becomes like the first
+  std::optional<std::pair<int, TBreakKind>> beginsPage_;  // behind this paragraph, as the text that goes did
   TSectionSettings settings_;
   TPictureColumns pictures_;
   std::optional<TAnnexWithoutHost> annex_;

@@ -13,11 +13,11 @@
 
 namespace {
 
-// It begins a page or section because somebody wanted so, not because its pages differ from those in front.
+// It begins a section because somebody wanted so, not because its pages differ from those in front.
 bool BeginsPart(TDocEditing& doc, int par) {
   if (par == 0 || par > doc.GetStoryEnd(stMainText)) return false;
   const TSection* before = doc.Pars[par - 1]->GetSectionBreak();
-  return before ? LookAlike(doc, *before, *doc.GetSection(par)) : IsPageBreak(*doc.Pars[par - 1]);
+  return before && LookAlike(doc, *before, *doc.GetSection(par));
 }
 
 void RemoveEmptyPar(TDocEditing& doc, int par) { doc.DeleteText(MakeFragment(par, 0, par + 1, 0)); }
@@ -27,6 +27,7 @@ struct TSeam {
   const TSection* Ended;  // in front of it
   bool BeginsPart;
   bool Emptied = false;  // the paragraph in front holds nothing else: it was a break, or has come behind a table
+  bool WasPageBreak = false;
 };
 
 bool IsEmptiedByBreak(TDocEditing& doc, int par) { return doc.IsInTable(par) || IsBreakAlone(*doc.Pars[par]); }
@@ -36,7 +37,8 @@ int EndSection(TDocEditing& doc, int par, TBreakKind kind, TSeam& seam) {
   seam.Emptied = IsEmptiedByBreak(doc, par);
   const int added = doc.IsInTable(par);
   if (added) InsertEmptyPar(doc, ++par);
-  if (IsPageBreak(*doc.Pars[par])) {
+  seam.WasPageBreak = IsPageBreak(*doc.Pars[par]);
+  if (seam.WasPageBreak) {
     doc.DeleteText(MakeParFragment(par, 0, doc.GetParLength(par) - 1));
     kind = std::max(kind, sbNextPage);
   }
@@ -75,18 +77,18 @@ class TPageBeginnings {
     }
   }
   void Keep() const {
-    doc_.UpdateSectionRanges();
     for (size_t i = 1; i < doc_.Sections.size(); i++) {
+      doc_.UpdateSectionRanges();
       const TSection &before = *doc_.Sections[i - 1], &section = *doc_.Sections[i];
       if (before.Format.BreakKind != sbContinuous) continue;
       const auto old = before_.find(&section);
       if (old != before_.end() && old->second == &before) continue;
       const auto kind = kinds_.find(&section);
       if (kind != kinds_.end() && kind->second != sbContinuous) {
-        doc_.SetSectionBreakType(before.LastPar, kind->second);
+        BeginPageBehind(doc_, before.LastPar, kind->second);
       } else if (const TSection& pages = *doc_.GetPageSetupSection(before);
                  HaveOtherMeasures(pages.PageSetup, section.PageSetup) || !ShowSameHeaders(doc_, pages, section)) {
-        doc_.SetSectionBreakType(before.LastPar, sbNextPage);
+        BeginPageBehind(doc_, before.LastPar, sbNextPage);
       }
     }
   }
@@ -153,7 +155,13 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
     if (known.contains(&section) && !inFront && &section != left.Ended) continue;
     const TSeam& seam = inFront ? front : &section == left.Ended ? left : behind;
     if (seam.BeginsPart || next.PageNumberStart >= 0 || !LookAlike(doc, section, next)) continue;
+    const bool wasPageBreak =
+        (&section == left.Ended && left.WasPageBreak) || (&section == behind.Ended && behind.WasPageBreak);
     doc.JoinSections(next, section);
+    if (wasPageBreak) {
+      doc.InsertText(u"\f", {par, 0});
+      continue;
+    }
     if (!seam.Emptied || doc.GetParLength(par) > 1 || (doc.IsInTable(par - 1) && doc.IsInTable(par + 1))) continue;
     RemoveEmptyPar(doc, par);
     place -= par < place;

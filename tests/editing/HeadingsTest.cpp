@@ -8,6 +8,7 @@
 
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/text/BreakFormat.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/Answers.h"
 #include "tests/helpers/DocBuilder.h"
@@ -712,7 +713,7 @@ TEST_F(HeadingsTest, ACoverKeepsItsPageWhenTheChapterBehindItGoes) {
   Write(u"1b");
   Doc.Sections[1]->Format.ColumnCount = 2;
   Choose({0}).MoveBefore(-1);
-  EXPECT_EQ(Doc.GetSection(0)->Format.BreakKind, sbNextPage);
+  EXPECT_EQ(Sections(), u"cP1bP1a|xx");
 }
 
 // Wide pages begin and end in the middle of chapters.
@@ -865,6 +866,48 @@ TEST_P(SongsInColumns, BeginTheirPagesInAnyOrder) {
 }
 // The break stands alone, in the heading, or behind the last words in front of it.
 INSTANTIATE_TEST_SUITE_P(Breaks, SongsInColumns, testing::Values(u"1CaCP1CbCP1Cc", u"1CaCHCbCHCc", u"1CaCP1B1CcCd"));
+
+TEST_F(HeadingsTest, ColumnsInFrontOfANewPageAreAsTheyWereAfterAMoveThereAndBack) {
+  Write(u"12b2CwxyzCP1f");
+  Doc.Sections[1]->Format.ColumnCount = 2;
+  const std::u16string before = Sections();
+  Choose({2}).MoveBefore(1);
+  EXPECT_EQ(Sections(), u"12_|wxyz_|2bP1f");
+  Choose({1}).MoveBefore(3);
+  EXPECT_EQ(Sections(), before);
+  EXPECT_EQ(Doc.Sections[1]->Format.BreakKind, sbContinuous);
+}
+
+TEST_F(HeadingsTest, APageBreakStaysOneWhereKeysMoveWidePages) {
+  Write(u"xPa_wScd");
+  Doc.Sections[1]->PageSetup.Landscape = 1;
+  for (const auto& [up, after] : {std::pair(true, u"xa_|wS|Pcd"), {false, u"xPca_|wS|d"}}) {
+    Doc.SelectRanges(TFragment{{2, 0}, Doc.GetParEndPos(5)});
+    Doc.Do.MoveParagraphs(up);
+    EXPECT_EQ(Sections(), after);
+    Doc.Undo();
+  }
+}
+
+TEST_F(HeadingsTest, ColumnsStayLevelWhicheverPagesComeBehindThem) {
+  Write(u"1CwxC1a_1b_1c");
+  Doc.Sections[1]->Format.ColumnCount = 2;
+  TPageSetup& wide = Doc.Sections[3]->PageSetup;
+  std::swap(wide.Width, wide.Height);
+  for (int from = 0; from < 4; from++) {
+    for (int to = -1; to < 4; to++) {
+      Choose({from}).MoveBefore(to);
+      for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+        const char16_t c = Doc.Pars[par]->GetChar(0);
+        const TSection& section = *Doc.GetSection(par);
+        EXPECT_TRUE(c != u'x' || SharesTextEvenly(section)) << WideToUtf8(Sections());
+        const TPageSetup& pages = Doc.GetPageSetupSection(par)->PageSetup;
+        EXPECT_TRUE(c < u'a' || (c == u'b') == (pages.Width > pages.Height)) << WideToUtf8(Sections());
+      }
+      Doc.UndoAll();
+    }
+  }
+}
 
 TEST_F(HeadingsTest, AMoveCutsNoTable) {
   TDocBuilder(Doc).Par(u"1", {{ppOutlineLevel, 0}}).Row({u"a", u"b"}).Par(u"c");

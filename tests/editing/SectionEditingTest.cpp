@@ -674,11 +674,31 @@ TEST(SectionEditing, TextThatIsLeftKeepsItsPages) {
 }
 
 TEST(SectionEditing, WhatBeganAPageBehindDeletedColumnsStillDoes) {
-  TUndoneDoc doc;
-  TDocBuilder(doc).SectionBreak(sbContinuous, u"a").SectionBreak(sbNextPage, u"b").Par(u"c");
-  doc.Sections[2]->PageSetup.Landscape = 1;
-  doc.Act([&] { doc.Do.DeleteText({{1, 0}, {2, 0}}); });
-  EXPECT_EQ(Orientations(doc), "PL");
+  for (const int columns : {1, 2}) {  // in front of them
+    for (const bool turned : {true, false}) {
+      TUndoneDoc doc;
+      TDocBuilder(doc).SectionBreak(sbContinuous, u"a").SectionBreak(sbNextPage, u"b").Par(u"c");
+      doc.Sections[0]->Format.ColumnCount = columns;
+      doc.Sections[2]->PageSetup.Landscape = turned;
+      doc.Act([&] { doc.Do.DeleteText({{1, 0}, {2, 0}}); });
+      EXPECT_EQ(Orientations(doc), turned ? "PL" : "PP");
+      EXPECT_EQ(doc.Sections[0]->Format.BreakKind, columns == 1 ? sbNextPage : sbContinuous) << "columns stay level";
+      EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetChar(0), u'c');
+    }
+  }
+}
+
+TEST(SectionEditing, ColumnsStayLevelWhenThePageBehindThemIsTurned) {
+  for (const bool selected : {false, true}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).SectionBreak(sbContinuous, u"a").Special(scPageBreak).Par().Par(u"c");
+    doc.Sections[0]->Format.ColumnCount = 2;
+    selected ? doc.MarkPars(2, 2) : doc.PutCaret(2, 1);
+    doc.Act([&] { doc.Do.ApplySectionFormat(selected ? apSelection : apThisSection, Landscape()); });
+    EXPECT_EQ(doc.Sections[0]->Format.BreakKind, sbContinuous);
+    EXPECT_EQ(Orientations(doc), "PL") << doc.Text();
+    EXPECT_EQ(doc.Pars[doc.GetSelStartPos().Par]->GetChar(0), u'c');
+  }
 }
 
 TEST(SectionEditing, PagesLookAlikeWhateverTheirNumbers) {
