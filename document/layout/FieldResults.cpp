@@ -52,6 +52,12 @@ int NumberPage(TDocLayout& doc, int page, const TSection& section) {
   return page + first.PageNumberStart - (start ? start->PageIndex + 1 : doc.PageCount());
 }
 
+// Of references to text, those to the number of a clause.
+bool RefersToNumber(const TField& field) {
+  return field.IsField(ftRef) &&
+         std::ranges::any_of(u"nrw"sv, [&](char16_t letter) { return HasFieldSwitch(field.Code, letter); });
+}
+
 class TFieldComputer {
  public:
   TFieldComputer(TDocLayout& doc, TField& field, const TFieldPlace& place, TFieldUpdate update)
@@ -82,7 +88,7 @@ class TFieldComputer {
   bool KeepsOldResult() const {
     if (place_.InHeader && field_.IsField(ftPage)) return false;  // it is the number of another page
     if (update_ == fuAutomatic) return true;
-    if (field_.IsField(ftPageRef) && !found_) return false;  // nor of any page
+    if (gone_) return false;  // nor of any page, note or clause
     const std::u16string old = GetOldText();
     return !old.empty() && old != u"?";
   }
@@ -93,6 +99,11 @@ class TFieldComputer {
   std::u16string Message(std::u16string_view text) {
     found_ = false;
     return std::u16string(text);
+  }
+
+  std::u16string LeadNowhere() {
+    gone_ = true;
+    return Message(u"?");
   }
 
   std::u16string GetText() {
@@ -151,7 +162,7 @@ class TFieldComputer {
       case ftStyleRef:
         return StyleReference();
       case ftRef:
-        return ClauseReference();
+        return RefersToNumber(field_) ? ClauseReference() : u"";
       default:
         return {};
     }
@@ -204,7 +215,7 @@ class TFieldComputer {
     const TPage* page = bookmark ? GetLinePage(doc_, target) : nullptr;
     if (!page) {
       if (bookmark) doc_.StateFlags.set(sfPageFieldsStale);  // it may have a page next time
-      return Message(u"?");
+      return LeadNowhere();
     }
     const TSection& section = *doc_.GetPageSection(page->PageIndex);
     const std::u16string text = Number(NumberPage(doc_, page->PageIndex + 1, section), section.PageNumberFormat);
@@ -223,7 +234,7 @@ class TFieldComputer {
 
   std::u16string NoteReference() {
     TField* note = field_.GetReferencedNote(doc_);
-    if (!note) return Message(u"Impossible de trouver l'appel de note correspondant !");
+    if (!note) return LeadNowhere();
     const TFragment range = doc_.GetFieldRange(*note);
     const TFlagScope plain(doc_, {sfNoFieldResultFormat});
     const bool endnote = note->Related && note->Related->Endnote;
@@ -309,7 +320,8 @@ class TFieldComputer {
   // The number of the paragraph with a bookmark, as far as the reader needs it.
   std::u16string ClauseReference() {
     const TField* bookmark = doc_.FindBookmark(ParseBookmarkRefField(field_.Code).Bookmark);
-    if (!bookmark || !doc_.Pars[bookmark->Start.Par]->HasVisibleListNumber()) return Message(u"");
+    if (!bookmark) return LeadNowhere();
+    if (!doc_.Pars[bookmark->Start.Par]->HasVisibleListNumber()) return Message(u"");
     std::vector<int> clauses = GetClauses(bookmark->Start.Par);
     const bool whole = HasSwitch(u'w');
     const std::vector<int> own = HasSwitch(u'r') && !whole && doc_.Pars[range_.Start.Par]->HasVisibleListNumber()
@@ -384,7 +396,7 @@ class TFieldComputer {
   const TFragment range_;
   TSection* section_;
   TCharFormat format_;
-  bool found_ = true;
+  bool found_ = true, gone_ = false;
 };
 
 }  // namespace
@@ -443,12 +455,6 @@ TResultChange ReplaceFieldResult(TContent& content, const TField& field, const T
   content.Delete(from, to - from);
   content.Insert(from, replaced);
   return rcReplaced;
-}
-
-// Of references to text, those to the number of a clause.
-static bool RefersToNumber(const TField& field) {
-  return field.IsField(ftRef) &&
-         std::ranges::any_of(u"nrw"sv, [&](char16_t letter) { return HasFieldSwitch(field.Code, letter); });
 }
 
 bool CanUpdateField(const TField& field) {

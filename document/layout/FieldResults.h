@@ -28,7 +28,7 @@ struct TFieldResult {
 // Why fields get new results. The old one stays unless the whole code was understood and gave a real one.
 enum TFieldUpdate {
   fuAutomatic,
-  fuRequested,  // by the user: a field that shows nothing yet tells what is wrong, and no page number outlives its page
+  fuRequested,  // by the user: a field that shows nothing yet tells what is wrong, and no number outlives its target
   fuNewCode,    // there is no old result, or it belongs to another code
 };
 
