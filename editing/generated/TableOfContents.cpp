@@ -501,7 +501,8 @@ TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place
   const int count = pars.Count();
   TField& table = *doc.NewField(fkField, ftToc, request.Code);
   PutGeneratedText(doc, par, std::move(pars), table, request.Old);
-  if (!request.Old && !headings.empty()) {  // room between it and the text
+  const bool hasRoom = doc.GetParLength(par + count) == 1 && !doc.Pars[par + count]->GetSectionBreak();
+  if (!request.Old && !headings.empty() && !hasRoom) {  // between it and the text
     pars = {};
     add(siNormal, u"");
     pars[0]->Format.Set(ppInTable, doc.IsInTable(par));

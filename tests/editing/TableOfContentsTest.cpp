@@ -55,6 +55,16 @@ TEST(TableOfContents, ListsHeadingsWithTheirPages) {
   EXPECT_EQ(doc.GetText(doc.GetParRange(doc.Caret.Par), stPlain), u"Le roman ");
 }
 
+TEST(TableOfContents, HasOneEmptyLineBehindIt) {
+  for (const char* line : {"", "\\par"}) {
+    TThesis doc(std::string(line) + R"(\pard\s1 Un\par)");
+    InsertTableOfContents(doc, Usual());
+    const int behind = doc.GetFieldRange(*doc.Find(ftToc)).End.Par + 1;
+    EXPECT_EQ(doc.GetParLength(behind), 1);
+    EXPECT_EQ(doc.Pars[behind + 1]->GetChar(0), u'U');
+  }
+}
+
 TEST(TableOfContents, HasOneBlankBehindANumberThatEndsWithOne) {
   TNovel doc;
   TAutoList list;
