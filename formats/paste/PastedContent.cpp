@@ -120,11 +120,11 @@ static void LeaveSmallerSpaces(TDoc& content) {
   }
 }
 
-std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
+std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables, bool asks) {
   const TPlaceKind place = GetPlaceKind();
   auto content = std::make_unique<TDoc>();
   TStateFlags& flags = content->StateFlags;
-  flags.set(sfOffscreen).set(sfAllowFinalCellEnd).set(sfQuietLoad, data.Own);
+  flags.set(sfOffscreen).set(sfAllowFinalCellEnd).set(sfQuietLoad, data.Own || !asks);
   flags.set(sfPasteIntoSubStory, place.Story != stMainText);
   flags.set(sfPasteIntoHeaderFooter, place.Story == stHeadersFooters);
   flags.set(sfPasteIntoNote, place.InNote);
@@ -163,6 +163,12 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
 }
 
 bool TPaster::Prepare() {
+  if (data_.Source == TPasteData::Html && data_.Mode == pmCurrentFormat) {
+    content_ = Load(data_, true, false);  // no text needs the pictures that it names
+    TakeCurrentFormat();
+    if (data_.Source == TPasteData::PlainText) return true;
+    content_.reset();  // it is more than text
+  }
   if (data_.Source == TPasteData::PlainText) {
     if (!data_.Items.empty() && doc_.Pars[FindPlace()]->HasVisibleListNumber()) data_.Text = data_.Items;
     FindValues();
@@ -212,9 +218,16 @@ bool TPaster::Prepare() {
     data_.PartialWords = asked.Prepared == piNone || asked.Prepared == piKeepFont;  // a sign belongs to its word
   }
   ground_ = ReadGround(data_.Data, foreign_ && !isFile_ ? std::nullopt : std::optional(PaperGround));
-  if (data_.Mode == pmCurrentFormat && IsSelectionInOneTable(doc_) && IsWholeTable()) TakeValuesOfCells();
-  if (data_.Mode == pmCurrentFormat && content_ && content_->TableRows.Count() == 0) TakeTextAlone();
+  TakeCurrentFormat();
   return true;
+}
+
+void TPaster::TakeCurrentFormat() {
+  if (data_.Mode != pmCurrentFormat || !content_) return;
+  if (IsSelectionInOneTable(doc_) && IsWholeTable())
+    TakeValuesOfCells();
+  else if (content_->TableRows.Count() == 0)
+    TakeTextAlone();
 }
 
 // Programs may offer no plain text beside their own.

@@ -41,12 +41,13 @@ class TPaster {
     bool operator==(const TPlaceKind&) const = default;
   };
   TPlaceKind GetPlaceKind() const;
-  std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables);  // null when it fails
+  std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables, bool asks = true);  // null when it fails
   std::optional<TDocColor> FindGround(const TPasteData& data) const;
   bool HasOtherLists() const;
   bool IsWholeTable() const;
   bool IsOrdinary() const { return data_.Mode == pmPaste || data_.Mode == pmCurrentFormat; }
   void FindValues();
+  void TakeCurrentFormat();
   void TakeTextAlone();
   void TakeValuesOfCells();
   void TakeValues(std::vector<std::vector<std::u16string>> values);
@@ -68,6 +69,7 @@ class TPaster {
   void PlaceCaret(const TDocPos& pos);
   void Choose(const TFragment& range);
   void FitLines();
+  void BeginTextAboveHeading();
   void PasteLines(const TPasteData& data, TInsertFlags flags);
 
   // --- Text with its formats

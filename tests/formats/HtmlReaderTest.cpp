@@ -482,6 +482,21 @@ TEST(HtmlReader, AFormulaThatIsNotFetchedIsWrittenInItsSentence) {
   EXPECT_EQ(Outline(doc), "Si x² vaut 9.¶Fin¶");
 }
 
+TEST(HtmlReader, TheTextAloneIsPastedWithoutAskingForPictures) {
+  const std::pair<const char*, int> cases[] = {
+      {"<p>a</p><p><img src=b.png></p><p><a href=c><img src=c.png></a> <a href=d><img src=d.png></a></p><p>d</p>", 0},
+      {"<p><img src=b.png></p>", 1}};  // which is all that there is
+  for (const auto& [page, questions] : cases) {
+    TNetwork network(false);
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\par}"));
+    const std::string data = OnClipboard(page, "http://127.0.0.1/");
+    doc.Paste({.Source = TPasteData::Html, .Data = data, .Mode = pmCurrentFormat});
+    EXPECT_EQ(network.Questions, questions) << page;
+    EXPECT_EQ(Outline(doc), questions == 0 ? "a¶d¶" : "¶");
+  }
+}
+
 TEST(HtmlReader, ParagraphsStandAsFarApartWhereSpacesAddUp) {
   for (const bool addUp : {false, true}) {
     TDoc doc;

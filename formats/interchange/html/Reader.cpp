@@ -242,7 +242,8 @@ static bool NamesColumns(const TNode& row) {
 void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   if (node.Unseen) return;
   if (node.Name.empty() && node.Parent) {
-    if (node.Text.empty()) return;
+    const bool isBetweenPictures = node.Text == " " && builder_.Filler.IsEmpty() && LeavesPictures();
+    if (node.Text.empty() || isBetweenPictures) return;
     BreakBefore(node, outer, Inline);
     const std::u16string text = Utf8ToWide(node.Text), &signs = outer.Look.SymbolFont();
     return AppendHtmlText(signs.empty() ? text : SignsOf(text, signs), outer);
@@ -344,14 +345,25 @@ THyperlink TReader::LinkOf(const TNode& node) const {
   return {page, Utf8ToWide(anchor), Utf8ToWide(node.Attribute("title"))};
 }
 
+bool TReader::LeavesPictures() const {
+  return (context_.Options.AskedForPictures || context_.Doc.StateFlags[sfQuietLoad]) && pictures_.empty();
+}
+
 // Nobody misses a photo that was refused, but a formula in its sentence.
 bool TReader::IsDispensable() {
-  if (!context_.Options.AskedForPictures || !pictures_.empty()) return false;
+  if (!LeavesPictures()) return false;
   return builder_.Filler.IsEmpty() || !builder_.Filler.Par().GetText().ends_with(u' ');
 }
 
+// But pictures that the page only names.
+static bool HoldsAnything(const TNode& node) {
+  return node.Text.find_first_not_of(" \r\n\t") != node.Text.npos || node.Attribute("src").starts_with("data:") ||
+         std::ranges::any_of(node.Children, [](const TNode* child) { return HoldsAnything(*child); });
+}
+
 void TReader::ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope) {
-  const THyperlink link = node.Is("a") && !scope.InLink ? LinkOf(node) : THyperlink();
+  const bool leads = node.Is("a") && !scope.InLink && !(LeavesPictures() && !HoldsAnything(node));
+  const THyperlink link = leads ? LinkOf(node) : THyperlink();
   const bool linked = !link.Target.empty() || !link.Anchor.empty();
   const size_t quote = 2 * scope.Quotes;
   scope.InLink |= linked;

@@ -43,7 +43,8 @@ class TReader {
   bool BreakBefore(const TNode& node, const TScope& scope, TRole role);
   void CollectBookmarks(const TNode& node);
   THyperlink LinkOf(const TNode& node) const;
-  bool IsDispensable();  // the picture that would come next
+  bool LeavesPictures() const;  // which the page only names
+  bool IsDispensable();         // the picture that would come next
   void ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope);
   void AppendHtmlText(std::u16string_view text, const TScope& scope);
   void BreakLine();
