@@ -15,6 +15,7 @@
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/places/CollapsedText.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedText.h"
@@ -90,14 +91,13 @@ void TPaster::Run() {
   StepAside();
 }
 
-// Lines of text below a heading have the style that would follow it.
-static void FollowHeading(TDocFiles& doc, int heading, int last) {
-  const TStyle* style = doc.Pars[heading]->GetStyle();
-  if (!style || !style->IsHeading() || last <= heading) return;
-  const bool follows = style->NextStyle >= 0 && !doc.Styles[style->NextStyle]->IsHeading();
+// Lines of text beside a heading have the style that would follow it.
+static void TakeStyleOfText(TDocFiles& doc, const TStyle* heading, int first, int last) {
+  if (!heading || !heading->IsHeading() || last < first) return;
+  const bool follows = heading->NextStyle >= 0 && !doc.Styles[heading->NextStyle]->IsHeading();
   const TCaretScope stays(doc);
-  doc.ApplyStyle(TFragment{{heading + 1, 0}, doc.GetParRange(last).End},
-                 follows ? style->NextStyle : std::max(0, doc.Styles.IndexOfId(siNormal)));
+  doc.ApplyStyle(TFragment{{first, 0}, doc.GetParRange(last).End},
+                 follows ? heading->NextStyle : std::max(0, doc.Styles.IndexOfId(siNormal)));
 }
 
 // A single cell that was copied is words to those that it replaces.
@@ -263,20 +263,36 @@ void TPaster::PasteLink() {
   if (data_.Select && !several) doc_.GetPostActions().Selection = TFragment{start, doc_.Caret};
 }
 
-// The lines of plain text become some of the place. Those of a file stand below the words behind which they come.
+// The lines of plain text become some of the place. Those of a file stand below the words behind which they come, and
+// none becomes a part of the heading in front of which it comes.
 void TPaster::FitLines() {
   const bool isOneLine = IsOneLine(data_, nullptr), selected = doc_.HasSelection();
+  const bool hasMarks = data_.Text.find_first_of(u"\r\n") != data_.Text.npos;
   if (selected) {
     DeselectLastMark(doc_);
   } else {
-    if (data_.Text.find(u'\r') != data_.Text.npos && !doc_.IsInTable(doc_.Caret.Par)) PlaceCaretForPars();
+    if (hasMarks && !doc_.IsInTable(doc_.Caret.Par)) PlaceCaretForPars();
     BringLastParBack(doc_);
+    if (hasMarks) BeginTextAboveHeading();
   }
   const TDocPos end = doc_.HasSelection() ? doc_.Selection[0].End : doc_.Caret;
   const bool beginsLine = isWholeText_ && !selected && !isOneLine && !doc_.Pars[end.Par]->OnlyBreaksBefore(end.Offset);
-  const bool hasMark = end.Offset == doc_.GetParLength(end.Par) - 1;  // which ends the last line
-  if (hasMark && (selected || beginsLine)) data_.Text.resize(data_.Text.find_last_not_of(u"\r\n") + 1);
+  const size_t length = data_.Text.find_last_not_of(u"\r\n") + 1;
+  const bool endsPar = end.Offset == doc_.GetParLength(end.Par) - 1;  // whose mark ends the last line
+  if (endsPar && (selected || length > 0)) data_.Text.resize(length);
   if (beginsLine) data_.Text.insert(0, 1, u'\r');
+}
+
+void TPaster::BeginTextAboveHeading() {
+  const TDocPos place = doc_.Caret;
+  const TPar& heading = *doc_.Pars[place.Par];
+  if (!IsHeading(heading) || !heading.OnlyBreaksBefore(place.Offset) || place.Offset == heading.Length() - 1) return;
+  const TStyle* style = heading.GetStyle();
+  doc_.UpdateInsertFormat(place);
+  doc_.InsertText(u"\r", place);
+  TakeStyleOfText(doc_, style, place.Par, place.Par);
+  FormatBreakAlone(doc_, place.Par);
+  PlaceCaret(place);
 }
 
 void TPaster::PasteLines(const TPasteData& data, TInsertFlags flags) {
@@ -284,12 +300,13 @@ void TPaster::PasteLines(const TPasteData& data, TInsertFlags flags) {
   doc_.StoredLanguage = data.Language != 0 ? data.Language : GetLanguageForText(doc_, data.Text);
   doc_.AdaptTypedLanguage(doc_.InsertFormat);
   LeaveRaisedWord(doc_, data.Text);
-  const int first = doc_.GetSelStartPos().Par;
-  if (doc_.HasSelection())
-    doc_.ReplaceText(doc_.Selection[0], data.Text, flags);
-  else
-    doc_.InsertText(data.Text, doc_.Caret, flags);
-  if (isWholeText_ && data.Text.starts_with(u'\r')) FollowHeading(doc_, first, doc_.Caret.Par);
+  if (doc_.HasSelection()) return doc_.ReplaceText(doc_.Selection[0], data.Text, flags);
+  const TDocPos place = doc_.Caret;
+  const TPar& par = *doc_.Pars[place.Par];
+  const bool isBehind = !par.OnlyBreaksBefore(place.Offset) && place.Offset == par.Length() - 1;
+  const TStyle* style = par.GetStyle();
+  doc_.InsertText(data.Text, place, flags);
+  if (isBehind) TakeStyleOfText(doc_, style, place.Par + 1, doc_.Caret.Par);
 }
 
 // Shapes that were copied without text are anchored at the caret.

@@ -55,6 +55,35 @@ TEST(Paste, ALineTakesThePlaceOfAParagraphWithoutAnEmptyOne) {
   }
 }
 
+TEST(Paste, LinesStayLinesBesideAHeadingAndLeaveNoEmptyOne) {
+  const struct {
+    int Par;
+    int32_t Offset;
+    const char *Text, *Outline, *Headings;
+  } cases[] = {
+      {0, 0, "x\r\ny\r\n", "x¶y¶T¶¶", "..T."}, {0, 0, "x\n\ny", "x¶¶y¶T¶¶", "...T."},
+      {0, 1, "x\ny\n", "T x¶y¶¶", "T.."},      {1, 0, "x\n", "T¶x¶", "T."},
+      {1, 0, "x\ny\n", "T¶x¶y¶", "T.."},       {1, 0, "\n", "T¶¶¶", "T.."},
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lignes.txt");
+  for (const auto& test : cases) {
+    for (const bool isFile : {false, true}) {
+      const bool stands = isFile && test.Offset == 1;  // below the words
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1\pagebb\ql T\par\pard\plain\par})"));
+      doc.SetCaretAt(test.Par, test.Offset);
+      SaveFileBytes(name, test.Text);
+      const TPasteData data =
+          isFile ? TPasteData{.Source = TPasteData::File, .Text = name} : TPasteData::FromText(Utf8ToWide(test.Text));
+      EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), stands ? "T¶x¶y¶¶" : test.Outline) << isFile;
+      std::string headings;
+      for (int par = 0; par < doc.Pars.Count(); par++)
+        headings += IsHeading(*doc.Pars[par]) ? static_cast<char>(doc.Pars[par]->GetChar(0)) : '.';
+      EXPECT_EQ(headings, stands ? "T..." : test.Headings) << test.Outline;
+    }
+  }
+}
+
 TEST(Paste, SpacesComeBetweenWordsButNotIntoOne) {
   for (const auto& [at, text] : {std::pair(2, "Contracte tout¶"), std::pair(4, "Cote ntrac tout¶")}) {
     TDoc doc;
