@@ -139,12 +139,17 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
 
   const TLinksShowingAddress links(doc, range);
   const TCorrectedResults results(doc, range, !(flags & dfCorrects), bool(flags & dfMatch));
+  const bool takesHeading =
+      range.End.Par > start.Par && doc.GetParLength(start.Par) > 1 && IsHeading(*doc.Pars[start.Par]);
   const std::optional<TCharFormat> look = wholePars || flags & dfWholeStory ? std::nullopt : FindLookOfText(doc, range);
   doc.DetachMarksBeforeDelete(range, flags & dfWholeStory);
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
   RememberForNextText(doc, range, flags);
   RemoveRange(doc, range, flags);
-  if (flags & dfTrailingPars && doc.Caret == start) DropEmptiedItem(doc, start.Par);
+  if (flags & dfTrailingPars && doc.Caret == start) {
+    DropEmptiedItem(doc, start.Par);
+    if (takesHeading) DropEmptiedHeading(doc, start.Par);
+  }
   doc.ReattachMarks(start, start);
   RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);
   const auto joined = [&] { return IsJoined(doc, start) || GoesOnWithAddress(doc, {start, start}); };

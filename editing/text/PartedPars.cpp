@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/ParKinds.h"
 #include "document/view/CaretFormat.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/undo/Memory.h"
@@ -85,6 +86,12 @@ struct TLookBehindMark : TWholeLook {
 
 void DropEmptiedItem(TDocEditing& doc, int par) {
   if (doc.GetParLength(par) > 1 || !doc.Pars[par]->GetSectionBreak() || !doc.Pars[par]->GetList()) return;
+  Remember(doc, TItemLook(doc, par));
+  FormatBreakAlone(doc, par);
+}
+
+void DropEmptiedHeading(TDocEditing& doc, int par) {
+  if (doc.GetParLength(par) > 1 || !IsHeading(*doc.Pars[par])) return;
   Remember(doc, TItemLook(doc, par));
   FormatBreakAlone(doc, par);
 }

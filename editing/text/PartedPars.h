@@ -42,6 +42,8 @@ void BringLastParBack(TDocEditing& doc);
 // For an item in front of a section break whose text is gone: no number stays behind. It comes back with the text that
 // is put there next.
 void DropEmptiedItem(TDocEditing& doc, int par);
+// The same for a heading that went with the text below it: the line that is left is none.
+void DropEmptiedHeading(TDocEditing& doc, int par);
 void BringItemBack(TDocEditing& doc);
 
 struct TSectionBeginning {

@@ -1280,6 +1280,17 @@ TEST(Typing, WhereParagraphsWereEmptiedLooksLikeTheFirst) {
   EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
 }
 
+TEST(Deleting, AHeadingThatGoesWithItsTextLeavesNoneUntilOneIsTyped) {
+  for (const int last : {0, 1}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Par(u"ab", {{ppOutlineLevel, 1}}).Par(u"cd").Par(u"e");
+    doc.Do.DeleteText(TFragment{{0, 0}, {last, 2}}, dfTrailingPars);
+    EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], last == 0 ? 1 : BodyText) << "its title alone is written anew";
+    doc.Do.TypeText(u"f");
+    EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], 1);
+  }
+}
+
 TEST(Typing, OverTheTextOfAFrameLeavesTheFrame) {
   for (const TDocPos end : {TDocPos{1, 1}, TDocPos{2, 0}}) {
     TTestDoc doc;
