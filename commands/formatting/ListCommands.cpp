@@ -180,6 +180,15 @@ void JoinItem(TDoc& doc, const std::vector<int>& pars, const TPar& item) {
   });
 }
 
+// Other programs may leave less room than "10." needs. The text begins where theirs does, and the numbers make way.
+void MakeRoomAsIn(const TListLevel& usual, TListLevel& level) {
+  const int32_t wanted = usual.ParFormat[ppFirstIndent], own = level.ParFormat[ppFirstIndent];
+  const int32_t left = level.ParFormat[ppLeftIndent];
+  if (level.Alignment != 0 || own >= 0 || own <= wanted || wanted == Unset || left == Unset) return;
+  level.ParFormat.Set(ppLeftIndent, std::max(left, -wanted));
+  level.ParFormat.Set(ppFirstIndent, wanted);
+}
+
 // The text may have numbers already, with signs or indents that aren't those of the gallery: "1)", or what came from
 // another program. New ones look like the nearest, and so can count on; those of the same chapter come first.
 std::unique_ptr<TAutoList> LikeNumbersNear(TDoc& doc, const std::vector<int>& pars, const TAutoList& usual) {
@@ -207,6 +216,7 @@ std::unique_ptr<TAutoList> LikeNumbersNear(TDoc& doc, const std::vector<int>& pa
   if (!found || found->Levels[0].Start != usual.Levels[0].Start) return nullptr;
   std::unique_ptr<TAutoList> like = CopyOf(*found);
   like->SingleLevel = true;
+  MakeRoomAsIn(usual.Levels[0], like->Levels[0]);
   return like;
 }
 
@@ -323,9 +333,10 @@ std::set<int> LevelsOf(TDoc& doc, const TAutoList& list) {
   return levels;
 }
 
-// The last item of the nearest list before the selection that numbers in the same way; -1 for none. Its indents, its
-// font and where it starts don't count, and neither do levels that one of the two doesn't use, below the first.
-int FindEarlierList(TDoc& doc, const TAutoList& list) {
+// The last item before the selection that is numbered in the same way, of this list or another; -1 for none. Its
+// indents, its font and where it starts don't count, and neither do levels that one of the two doesn't use, below the
+// first.
+int FindEarlierItem(TDoc& doc, const TAutoList& list) {
   const std::set<int> levels = LevelsOf(doc, list);
   const auto numbersAlike = [&](const TAutoList& other) {
     std::set<int> unlike;
@@ -339,7 +350,7 @@ int FindEarlierList(TDoc& doc, const TAutoList& list) {
     return std::ranges::none_of(unlike, [&](int level) { return used.contains(level); });
   };
   const int first = GetCaretStoryRange(doc).Start.Par;
-  std::set<const TAutoList*> seen{&list};
+  std::set<const TAutoList*> seen;
   for (int par = GetFirstSelectedPar(doc) - 1; par >= first; par--) {
     const TAutoList* other = doc.Pars[par]->GetList();
     if (other && seen.insert(other).second && numbersAlike(*other)) return par;
@@ -371,7 +382,12 @@ TDisabledReason CanBeginList(const TCommandCall& call) {
 TDisabledReason CanContinueList(const TCommandCall& call) {
   const TDisabledReason reason = NeedsOwnNumbers(call);
   if (reason != Enabled) return reason;
-  return FindEarlierList(call.Doc(), *TSelectedList(call.Doc()).List) >= 0 ? Enabled : drNoEarlierList;
+  const TAutoList& list = *TSelectedList(call.Doc()).List;
+  const int earlier = FindEarlierItem(call.Doc(), list);
+  if (earlier < 0) return drNoEarlierList;
+  return call.Doc().Pars[earlier]->GetList() != &list
+             ? Enabled
+             : "les éléments de liste sélectionnés continuent déjà la liste qui les précède";
 }
 
 // A copy that counts anew from the paragraph's level on. What its numbers show of the levels above stays.
@@ -387,17 +403,17 @@ TAutoList& BeginAnew(TDoc& doc, const TAutoList& list, int first) {
   return AddToDocument(doc, *copy);
 }
 
-// The list counts anew, or goes on with an earlier one: in the selected paragraphs, or from the caret's on, as far as
-// no item of a higher level follows, or behind the earlier one.
+// The list counts anew: in the selected paragraphs, or from the caret's on, as far as no item of a higher level
+// follows. Or it goes on with an earlier one: whatever is selected, all that stands behind that.
 void RejoinList(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TAutoList& list = *TSelectedList(doc).List;
   const bool begins = call.Id == cmBeginList;
-  const int earlier = begins ? -1 : FindEarlierList(doc, list);
+  const int earlier = begins ? -1 : FindEarlierItem(doc, list);
   const int first = GetFirstSelectedPar(doc);
   TAutoList& other = begins ? BeginAnew(doc, list, first) : *doc.Pars[earlier]->GetList();
   TCompoundFragment ranges = NewSelectionFragment(doc);
-  if (ranges.GetBounds().Start.Par == ranges.GetBounds().End.Par) {
+  if (!begins || ranges.GetBounds().Start.Par == ranges.GetBounds().End.Par) {
     ranges.Reset();
     for (const int par : ParagraphsOf(doc, list)) {
       if (begins && par > first && doc.Pars[par]->CountedLevel < doc.Pars[first]->CountedLevel) break;

@@ -100,6 +100,24 @@ TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
   EXPECT_EQ(Labels(Doc), "1. 1. a. 2.") << "items above the nearest list stay";
 }
 
+TEST_F(CommandTest, OnlyTheFirstItemsOfAListGoOnWithAnotherAndTheOthersFollow) {
+  TDocBuilder(Doc).Pars(5, u"point");
+  Open();
+  AnswerDialogs();
+  Doc.SelectStory();
+  ExecuteCommand(cmNumbers);
+  Doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  ExecuteCommand(cmBeginList);
+  ASSERT_EQ(Labels(Doc), "1. 2. 1. 2. 3.");
+  for (const int last : {3, 4}) {
+    Doc.Select(3, 0, last, 1);
+    EXPECT_FALSE(IsCommandEnabled(cmContinueList)) << "they do already";
+  }
+  Doc.Select(2, 0, 3, 1);
+  ExecuteCommand(cmContinueList);
+  EXPECT_EQ(Labels(Doc), "1. 2. 3. 4. 5.");
+}
+
 TEST_F(CommandTest, AListGoesOnWithOneWhoseDeeperLevelsNobodyHasUsed) {
   TDocBuilder(Doc).Pars(4, u"point");
   Open();
@@ -360,6 +378,21 @@ TEST_F(CommandTest, NewNumbersLookLikeThoseOfTheTextAndCountWithThem) {
   for (int twice = 0; twice < 2; twice++) ExecuteCommand(cmNumbers);
   EXPECT_EQ(Doc.Pars[3]->Format[ppListLevel], 1);
   EXPECT_EQ(Doc.Pars[3]->Format[ppLeftIndent], level);
+}
+
+TEST_F(CommandTest, NewNumbersHaveRoomForTenBesideNarrowOnes) {
+  TDocBuilder(Doc).Pars(3, u"texte");
+  Open();
+  TAutoList& list = *Doc.NewAutoList();
+  list.AssignLevels(LoadListGallery().Get(lkNumbers, 0));
+  const int32_t usual = list.Levels[0].ParFormat[ppFirstIndent];
+  list.Levels[0].ParFormat.Set(ppFirstIndent, -283);
+  list.Levels[0].ParFormat.Set(ppLeftIndent, 709);
+  Doc.Do.FormatParagraphs(Doc.GetParRange(0), {{ppList, int32_t(list.Handle())}});
+  Doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  ExecuteCommand(cmNumbers);
+  EXPECT_EQ(Doc.Pars[2]->Format[ppFirstIndent], usual);
+  EXPECT_EQ(Doc.Pars[2]->Format[ppLeftIndent], 709) << "the texts stand one below the other";
 }
 
 TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
