@@ -1,5 +1,6 @@
 // Copying, cutting and pasting; duplicating the selection; copying the formats of font and paragraph together.
 #include <algorithm>
+#include <span>
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
@@ -12,6 +13,7 @@
 #include "editing/Actions.h"
 #include "editing/undo/Undo.h"
 #include "editing/undo/UndoKinds.h"
+#include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ViewOptions.h"
@@ -41,12 +43,22 @@ bool CopyToClipboard(TDoc& doc, std::u16string_view plainText = {}) {
   }
 }
 
-// The steps by which the content of the clipboard left its document.
+// The steps by which the content of the clipboard left its document, and the one by which it came back.
 struct {
   int32_t LastStep = 0;
   int Count = 0;
   DWORD Clipboard = 0;
+  int32_t Return = 0;
 } cut;
+
+// Whether the content was cut from this document and stands nowhere in it, also when steps were undone.
+bool IsCutOut(const TDoc& doc) {
+  const std::span done(doc.UndoSteps.data(), static_cast<size_t>(doc.UndoIndex + 1));
+  const auto isDone = [&](int32_t step) {
+    return std::ranges::any_of(done, [&](const auto& operation) { return operation->Id == step; });
+  };
+  return cut.Count > 0 && cut.Clipboard == GetClipboardSequenceNumber() && isDone(cut.LastStep) && !isDone(cut.Return);
+}
 
 void Cut(const TCommandCall& call) {
   TDoc& doc = call.Doc();
@@ -102,7 +114,10 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
     std::optional<TPasteData> data = clipboard.Read(format);
     if (!data) continue;
     data->Mode = mode;
-    if (doc.Paste(*data)) return PlayEventSound(esPasted);
+    const bool moved = IsCutOut(doc);
+    if (PasteInto(doc, *data, moved) == ptNothing) continue;
+    if (moved) cut.Return = doc.GetLastOperationId();
+    return PlayEventSound(esPasted);
   }
 }
 

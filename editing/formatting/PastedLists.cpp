@@ -21,15 +21,17 @@ struct TComingItems {
   const int Level;                   // the highest of theirs
   const TEqualLists& Equal;          // to theirs
   const TEqualLists::TSkip& CantBe;  // a list that came with them, or was over before
+  TAutoList* const Left;             // of this document, from which they were moved or copied; null for none
+  const bool Moved;
 
   int Place() const { return Pars.front(); }
-  TAutoList* Left() const;  // the list of this document from which they were cut or copied; null for none
 };
 
-TAutoList* TComingItems::Left() const {
-  TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(List.Id));  // copies name it by its handle
+// Copies name it by its handle.
+TAutoList* FindLeft(const TDocEditing& doc, const TAutoList& coming) {
+  TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(coming.Id));
   const auto isOurs = [&](const auto& own) { return own.get() == list; };
-  return list != &List && std::ranges::any_of(Doc.AutoLists, isOurs) ? list : nullptr;
+  return std::ranges::any_of(doc.AutoLists, isOurs) ? list : nullptr;
 }
 
 struct TPlaceInList {
@@ -91,7 +93,7 @@ bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
 TPlaceInList FindNeighbour(const TComingItems& items) {
   TDocEditing& doc = items.Doc;
   std::vector<int> touched = FindTouchedItems(doc, items.Pars);
-  const TAutoList* left = items.Left();  // it comes first: who moves within a list stays there
+  const TAutoList* left = items.Left;  // it comes first: who moves within a list stays there
   std::ranges::stable_partition(touched, [&](int par) { return doc.Pars[par]->GetList() == left; });
   const auto isOnOtherSide = [&](int par, int other) {
     return (par < items.Place()) != (other < items.Place()) && doc.Pars[par]->GetList() == doc.Pars[other]->GetList();
@@ -153,20 +155,16 @@ TPlaceInList FindAmongHeadings(const TComingItems& items) {
 }
 
 TPlaceInList FindNear(const TComingItems& items) {
-  TAutoList* found = items.Equal.FindNear(RangesOf(items.Doc, items.Pars), items.Left());
+  TAutoList* found = items.Equal.FindNear(RangesOf(items.Doc, items.Pars), items.Left);
   return {found && !items.CantBe(*found) ? found : nullptr, items.Level};
 }
 
-// What is still there was only copied.
-TPlaceInList FindThoseLeft(const TComingItems& items) {
-  TDocEditing& doc = items.Doc;
-  TAutoList* list = items.Left();
-  if (!list || doc.IsInTable(items.Place()) || !items.Equal.IsNext(*list, RangesOf(doc, items.Pars))) return {};
-  std::set<std::u16string> texts;
-  for (const int par : items.Pars) texts.insert(doc.Pars[par]->GetText());
-  const std::vector<int> left = doc.CollectListParagraphs(*list, 0, doc.Pars.Count() - 1);
-  const bool copied = std::ranges::any_of(left, [&](int par) { return texts.contains(doc.Pars[par]->GetText()); });
-  return {copied || items.CantBe(*list) ? nullptr : list, items.Level};
+// Unless items of others part them from the rest of it.
+TPlaceInList FindListLeft(const TComingItems& items) {
+  if (!items.Moved || !items.Left || items.CantBe(*items.Left)) return {};
+  const bool isWhole = items.Doc.CollectListParagraphs(*items.Left, 0, items.Doc.Pars.Count() - 1).empty();
+  const bool goesOn = isWhole || items.Equal.IsNext(*items.Left, RangesOf(items.Doc, items.Pars));
+  return {goesOn ? items.Left : nullptr, items.Level};
 }
 
 // Where items belong, the first answer counts. "|" stands round those that come.
@@ -175,8 +173,8 @@ constexpr TPlaceInList (*Searches[])(const TComingItems&) = {
     FindNeighbour,      // 1. 2. |3.| 4.          to those that they touch, also beyond a picture or a note
     FindInColumn,       // |1. a 1. b| 2. a 2. b  each to its own column of a table
     FindAmongHeadings,  // 1 text |2 text| 3      to the other chapters, however long these are
+    FindListLeft,       // |1.| text text 2.      to those from which they were moved
     FindNear,           // 1. text |2.|           to an equal list that isn't farther than its own items from each other
-    FindThoseLeft,      // |1.| text text 2.      to those that they left
 };
 
 TPlaceInList FindPlace(const TComingItems& items) {
@@ -252,7 +250,7 @@ void Join(const TComingItems& items, const TPlaceInList& place, const TFragment&
   if (indents.second) indents.first->second = AgreedIndents(doc, *place.List, area);
   TLevelIndents asTheyAre;
   asTheyAre.fill({Unset, Unset});
-  const bool comesBack = place.Level == items.Level && items.Left() == place.List;
+  const bool comesBack = place.Level == items.Level && items.Left == place.List;
   TAutoList* own = nullptr;
   for (const int par : items.Pars) {
     const int level = LevelOf(*doc.Pars[par]);
@@ -272,12 +270,9 @@ bool IsNumberedByStyle(const TPar& par) {
   return par.GetStyle() && par.GetStyle()->ParFormat[ppList] == par.Format[ppList];
 }
 
-}  // namespace
-
-// Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
-// together stay apart.
-void MergePastedLists(TDocEditing& doc) {
-  std::vector<std::vector<TAutoList*>> pasted = std::exchange(doc.PastedLists, {});
+// Each list that came continues one that was there, or that came to a place served before. Lists that came together
+// stay apart.
+void Merge(TDocEditing& doc, std::vector<std::vector<TAutoList*>> pasted, bool moved) {
   if (pasted.empty()) return;
   std::ranges::reverse(pasted);  // the last place was served first
   const TFragment area = doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange();
@@ -323,7 +318,7 @@ void MergePastedLists(TDocEditing& doc) {
         if (entry.second) entry.first->second = isWaiting(other) || HasEnded(doc, other, pars.front(), isNew);
         return entry.first->second;
       };
-      const TComingItems items{doc, *list, pars, HighestLevel(doc, pars), *kind, cantBe};
+      const TComingItems items{doc, *list, pars, HighestLevel(doc, pars), *kind, cantBe, FindLeft(doc, *list), moved};
       const TPlaceInList place = FindPlace(items);
       served.emplace_back(&*kind, place.List ? place.List : list, &pars);
       if (place.List) Join(items, place, area, indents);
@@ -337,6 +332,11 @@ void MergePastedLists(TDocEditing& doc) {
   doc.GetPostActions().Selection = selection;
 }
 
+}  // namespace
+
+void MergePastedLists(TDocEditing& doc) { Merge(doc, std::exchange(doc.PastedLists, {}), false); }
+void MergeMovedLists(TDocEditing& doc, std::vector<TAutoList*> lists) { Merge(doc, {std::move(lists)}, true); }
+
 void JoinNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
   const TPar& first = *doc.Pars[firstPar];
   const TAutoList* own = first.GetList();
@@ -348,28 +348,25 @@ void JoinNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
                       {{ppList, static_cast<int32_t>((before ? before : behind)->Handle())}});
 }
 
-// Whether steps have left others of their list, and some of another that look like them stand between.
-static bool ArePartedFromRest(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars) {
-  const bool isWhole = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1).size() == pars.size();
-  const bool areSteps = !IsHeading(*doc.Pars[pars.front()]) && HighestLevel(doc, pars) == 0 && !list.IsAllBullets();
-  return !isWhole && areSteps && !doc.IsStyleList(list) &&
-         !TEqualLists(doc, list, doc.GetMainTextRange()).IsNext(list, RangesOf(doc, pars));
-}
-
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
   std::set<const TAutoList*> known;
+  std::vector<TAutoList*> coming;
   for (int par = firstPar; par <= lastPar; par++) {
     const TPar& item = *doc.Pars[par];
-    if (!item.GetList() || known.contains(item.GetList())) continue;
-    if (par == firstPar || IsHeading(item)) JoinNeighbours(doc, par, lastPar);
-    const std::vector<int> pars = doc.CollectListParagraphs(*item.GetList(), par, lastPar);
-    if (ArePartedFromRest(doc, *item.GetList(), pars)) {
-      TAutoList* anew = doc.NewAutoList();
-      anew->AssignWithPictures(*item.GetList(), doc);
-      FormatEachParagraph(doc, RangesOf(doc, pars), {{ppList, static_cast<int32_t>(anew->Handle())}});
+    const TAutoList* list = item.GetList();
+    if (!list || known.contains(list)) continue;
+    if (StyleHasList(item) || doc.IsStyleList(*list)) {
+      if (par == firstPar || IsHeading(item)) JoinNeighbours(doc, par, lastPar);
+    } else {
+      TAutoList* copy = coming.emplace_back(doc.NewAutoList());
+      copy->AssignWithPictures(*list, doc);
+      copy->Id = static_cast<int32_t>(list->Handle());
+      FormatEachParagraph(doc, RangesOf(doc, doc.CollectListParagraphs(*list, par, lastPar)),
+                          {{ppList, static_cast<int32_t>(copy->Handle())}});
     }
     known.insert(item.GetList());
   }
+  if (!coming.empty()) MergeMovedLists(doc, std::move(coming));
 }
 
 void ContinueWithItems(TDocEditing& doc, const TParFormat& item, int firstPar, int lastPar) {

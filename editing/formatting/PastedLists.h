@@ -1,6 +1,8 @@
 // To which list do items belong that come from elsewhere, or to another place? To the one among whose paragraphs a
-// reader would count them.
+// reader would count them; or else to the one that they left, however they were moved.
 #pragma once
+
+#include <vector>
 
 class TAutoList;
 class TDocEditing;
@@ -9,11 +11,13 @@ class TParFormat;
 // The lists that came with text in this action join those of their place. Every action ends with it.
 void MergePastedLists(TDocEditing& doc);
 
+// So do lists of items that were moved within the document. Each names the one that they left by its handle.
+void MergeMovedLists(TDocEditing& doc, std::vector<TAutoList*> lists);
+
 // An item that begins these paragraphs, and the others of its list there, count with one that they have come to touch.
 void JoinNeighbours(TDocEditing& doc, int firstPar, int lastPar);
 
-// Moved paragraphs do so. But a chapter brings its steps along: they stay as they are, or count for themselves where
-// others part them from the rest of their list.
+// Paragraphs have moved here: their items leave their lists, and find their place as pasted ones do.
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar);
 
 // Items of another program go on with the list of an item, if they are numbered in the same way or both have bullets.

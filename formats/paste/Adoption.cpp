@@ -19,9 +19,9 @@ bool EndsWithMark(const TPar& par) {
   return mark == scParEnd || mark == scCellEnd || mark == scRowEnd || mark == scSectionBreak;
 }
 
-// The list of this document that was copied, where the place is beside items of it, or when all of them were cut and
-// don't come into another list. Copies name their lists by the handles.
-const TAutoList* FindCopiedList(const TDocFiles& doc, int place, const TAutoList& copy) {
+// The list of this document that was copied, where the place is beside items of it, or from which items were moved that
+// don't come into another. Copies name their lists by the handles.
+const TAutoList* FindOwnList(const TDocFiles& doc, int place, const TAutoList& copy, bool moved) {
   const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(copy.Id));
   const auto isOurs = [&](const auto& own) { return own.get() == list; };
   if (!list || std::ranges::none_of(doc.AutoLists, isOurs) || !list->Equals(copy)) return nullptr;
@@ -33,11 +33,7 @@ const TAutoList* FindCopiedList(const TDocFiles& doc, int place, const TAutoList
   if (before >= 0 && isItem(before)) return list;
   const bool touchesBefore = before >= 0 && before == place - 1, touchesBehind = behind <= end && behind == place;
   if (behind <= end && isItem(behind) && (touchesBehind || !touchesBefore)) return list;
-  if (touchesBefore && touchesBehind) return nullptr;
-  for (int par = 0; par < doc.Pars.Count(); par++) {
-    if (isItem(par)) return nullptr;
-  }
-  return list;
+  return moved && !(touchesBefore && touchesBehind) ? list : nullptr;
 }
 
 bool HasHeading(const TDocFiles& doc, int first, int end) {
@@ -165,8 +161,9 @@ bool ReplacesAll(TDocFiles& doc) {
   return doc.HasSelection() ? doc.Selection == TCompoundFragment(all) : all.End <= TDocPos{0, 1};
 }
 
-TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages, bool wholePars)
-    : doc_(doc), source_(source), place_(place) {
+TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TListOrigin origin, TAdoptedPages pages,
+                     bool wholePars)
+    : doc_(doc), source_(source), place_(place), origin_(origin) {
   source.UpdateFieldIndex();
   if (source.StateFlags[sfListsStale]) source.RenumberLists();
   const int last = source.GetStoryEnd(stMainText);
@@ -366,7 +363,7 @@ int32_t TAdoption::ContinueList(const TPar& par, const TParFormat& place) {
   const auto [known, isNew] = continued_.try_emplace(std::pair(&source, &shared), &shared);
   const TAutoList*& list = known->second;
   if (isNew && &source != &shared && shared.IsNumberedLevel(level) && IsNumberStyle(stated.NumberStyle)) {
-    list = FindCopiedList(doc_, place_, source);
+    list = FindOwnList(doc_, place_, source, origin_ == loMoved);
     if (!list && !beginsAnew) {
       const int index = par.GetIndex(), first = source_.GetStoryStart(source_.GetStory(index));
       list = FindListToContinue(doc_, place_, shared,
@@ -486,8 +483,8 @@ void TAdoption::KeepListsApart() {
   });
 }
 
-void TAdoption::Finish(bool foreign, const TShownHeaders& headers) {
-  if (foreign) KeepListsApart();
+void TAdoption::Finish(const TShownHeaders& headers) {
+  if (origin_ == loForeign) KeepListsApart();
   const TPostActions after = doc_.GetPostActions();
   const TDocPos caret = doc_.Caret;
   for (const TStory story : {stFootnotes, stEndnotes, stHeadersFooters}) {
@@ -508,8 +505,11 @@ void TAdoption::Finish(bool foreign, const TShownHeaders& headers) {
   for (TField* area : old) {
     if (area) doc_.DeleteHeaderFooter(*area);
   }
-  if (!lists_.empty()) doc_.PastedLists.push_back(std::move(lists_));
-  doc_.Caret = caret;
   doc_.GetPostActions().Caret = after.Caret;
   doc_.GetPostActions().Selection = after.Selection;
+  if (origin_ == loMoved && !lists_.empty())
+    MergeMovedLists(doc_, std::move(lists_));
+  else if (!lists_.empty())
+    doc_.PastedLists.push_back(std::move(lists_));
+  doc_.Caret = caret;
 }

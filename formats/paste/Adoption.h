@@ -19,6 +19,10 @@ enum TAdoptedPages : uint8_t {
   apAll,  // also that it has no headers
 };
 
+// Where lists come from. Moved items know which one they left; numbered ones of another document continue only those
+// that they touch.
+enum TListOrigin : uint8_t { loCopied, loMoved, loForeign };
+
 // Whether what comes in will be the document's whole text.
 bool ReplacesAll(TDocFiles& doc);
 
@@ -26,15 +30,16 @@ class TAdoption {
  public:
   // place: the paragraph that the text will go into. The source must live until Finish. wholePars: also the last one,
   // whose mark stayed behind.
-  TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages = apNone, bool wholePars = false);
+  TAdoption(TDocFiles& doc, TDocFiles& source, int place, TListOrigin origin = loCopied, TAdoptedPages pages = apNone,
+            bool wholePars = false);
 
   TTextBlock Block;
   TParFormat TailFormat;  // of the paragraph that the block's tail comes from
   std::vector<TShape*> FloatingShapes;
 
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
-  // them. Numbered ones of a foreign document continue only those that they touch. Sections show the given headers.
-  void Finish(bool foreign, const TShownHeaders& headers = {});
+  // them. Sections show the given headers.
+  void Finish(const TShownHeaders& headers = {});
 
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs
@@ -56,6 +61,7 @@ class TAdoption {
 
   TDocFiles &doc_, &source_;
   const int place_;
+  const TListOrigin origin_;
   int parCount_ = 0;  // of the block
   std::vector<TAutoList*> lists_;
   // For lists of the source: the paragraph whose style decides where they go on, and the format of this style.

@@ -165,7 +165,7 @@ void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
         Selection.Reset();
         Caret = target;
         std::optional<TPaster> moved;  // read once more: the names of the bookmarks that went are free again
-        TPaster& paster = move ? moved.emplace(*this, std::move(data)) : copy;
+        TPaster& paster = move ? moved.emplace(*this, std::move(data), true) : copy;
         if (!paster.Prepare()) throw EAbort();
         paster.Run();
       },

@@ -59,13 +59,13 @@ bool NamesNoObjects(const TContent& content) {
 
 bool TDocFiles::Paste(TPasteData data) { return PasteInto(*this, std::move(data)) != ptNothing; }
 
-TPasted PasteInto(TDocFiles& doc, TPasteData data) {
+TPasted PasteInto(TDocFiles& doc, TPasteData data, bool moved) {
   doc.CancelPreview();
   if (!data.AtCaret && SelectionHasNoteEndMark(doc)) {
     Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return ptAll;
   }
-  TPaster paster(doc, std::move(data));
+  TPaster paster(doc, std::move(data), moved);
   if (!paster.Prepare()) return ptNothing;
   if (doc.StateFlags[sfPasteInReplace])
     paster.Run();

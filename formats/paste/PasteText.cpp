@@ -217,7 +217,8 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
   if (data.Prepared == piNone) TakeLooks(doc_, content, isFile_, data.OneOfSeveral);
   if (data.Prepared == piBlend) TakeLettersOfPlace(content, look.Chars);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
-  TAdoption adoption(doc_, content, place, pages, wholePars || !seat.IsWords);
+  const TListOrigin origin = moved_ ? loMoved : listsApart ? loForeign : loCopied;
+  TAdoption adoption(doc_, content, place, origin, pages, wholePars || !seat.IsWords);
   const bool leavesLine = seat.TakesMark;  // when it can't take it
   if (!seat.IsWords && !seat.AsItWas) seat.TakesMark = FitBlock(adoption.Block, adoption.TailFormat, seat.TakesMark);
   if (repeats_ && text.IsSingle && !text.HasMark && NamesNoObjects(adoption.Block))
@@ -226,7 +227,7 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
   if (seat.TakesMark || (seat.AsItWas && start.Par < doc_.Caret.Par)) FormatLastPar(adoption.TailFormat);
   if ((leavesLine && !seat.TakesMark) || (start.Par < doc_.Caret.Par && IsBreakAlone(*doc_.Pars[doc_.Caret.Par])))
     LeavePlainLine(doc_);
-  adoption.Finish(listsApart, around_.Headers);
+  adoption.Finish(around_.Headers);
   companions.Settle(start);
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width

@@ -22,11 +22,12 @@ enum TPasted : uint8_t {
   ptAll,
   ptWithoutHeaders,  // of a file: see TPagesAround
 };
-TPasted PasteInto(TDocFiles& doc, TPasteData data);  // as TDocFiles::Paste
+// As TDocFiles::Paste. moved: the text was cut from this document, and stands nowhere in it.
+TPasted PasteInto(TDocFiles& doc, TPasteData data, bool moved = false);
 
 class TPaster {
  public:
-  TPaster(TDocFiles& doc, TPasteData data) : doc_(doc), data_(std::move(data)) {}
+  TPaster(TDocFiles& doc, TPasteData data, bool moved = false) : doc_(doc), data_(std::move(data)), moved_(moved) {}
   // Reads the content for the place of the caret and changes nothing; false when it is of no use. Called again, it
   // reads only for a place of another kind.
   bool Prepare();
@@ -170,6 +171,7 @@ class TPaster {
 
   TDocFiles& doc_;
   TPasteData data_;
+  const bool moved_;
   std::unique_ptr<TDoc> content_;                    // null for plain text and pictures
   std::unique_ptr<TShape> picture_;                  // of which each place gets a copy
   std::vector<std::vector<std::u16string>> values_;  // of a spreadsheet, when it gives them as plain text

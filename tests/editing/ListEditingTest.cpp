@@ -180,7 +180,7 @@ TEST(ListEditing, AStepThatIsPastedWithItsTextCountsWithTheStepBehindIt) {
 TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
   for (const bool cut : {true, false}) {
     TUndoneDoc doc;
-    TDocBuilder(doc).Par(cut ? u"y" : u"x").Pars(4, u"x");
+    TDocBuilder(doc).Pars(5, u"x");
     for (const int par : {2, 4}) {
       doc.PutCaret(par, 0);
       doc.Do.ApplyAutoList(Numbers());
@@ -190,7 +190,7 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
     pasted->Id = static_cast<int32_t>(doc.Pars[2]->GetList()->Handle());
     doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
     doc.PutCaret(1, 0);
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.Do.Run(daPaste, [&] { cut ? MergeMovedLists(doc, {pasted}) : doc.PastedLists.push_back({pasted}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), cut ? "1. - 2. - 3." : "1. - 1. - 2.");
   }

@@ -1,6 +1,7 @@
 // Lists and numbered headings: with which others they count.
 #include <functional>
 #include <set>
+#include <span>
 
 #include "document/model/FieldCodes.h"
 #include "document/view/CaretFormat.h"
@@ -174,65 +175,71 @@ TEST(Paste, ItemsThatRunThroughChaptersGoOnWhenTheseChangePlaces) {
   const TPasteData cut = doc.CopySelection();
   doc.Do.DeleteText(doc.Selection);
   doc.SetCaretAt(0, 0);
-  ASSERT_TRUE(doc.Paste(cut));
+  ASSERT_EQ(PasteInto(doc, cut, true), ptAll);
   doc.PaginateAll();
   std::u16string shown;
   for (int par = 0; par < 8; par++) shown += doc.Pars[par]->GetListNumberText() + doc.Pars[par]->GetChar(0);
   EXPECT_EQ(WideToUtf8(shown), "Bt1. c2. dAt3. a4. b");
 }
 
-// Three chapters with two items each, and the list that each chapter counts in. A list that began with its chapter
-// still does, and one that runs through chapters runs on, unless another comes between.
-TEST(Paste, ChaptersTakeTheirNumbersAlongHoweverTheyMove) {
+// Digits are items of the list that they name, and show their numbers then; letters are titles, small ones of the
+// second level. A list that began with its chapter still does, and one that runs through chapters runs on, unless
+// another comes between.
+TEST(Paste, MovedTextTakesItsNumbersAlongHoweverItMoves) {
   const struct {
-    std::string_view Lists;
-    int Chapter, Before;  // 3: the end
+    std::string Text;
+    char First, Next, Before;  // titles: the first that moves, the next one that doesn't, and the place
     const char* Then;
+    bool OnMap = true;  // else the titles are ordinary text
   } cases[] = {
-      {"122", 2, 1, "A1.2. C1.2. B3.4. "},
-      {"121", 1, 3, "A1.2. C3.4. B1.2. "},
-      {"112", 0, 3, "B1.2. C1.2. A1.2. "},
-      {"111", 1, 0, "B1.2. A3.4. C5.6. "},
+      {"A11B22C22Z", 'C', 'Z', 'B', "A12C12B34Z"},         {"A11B22C11Z", 'B', 'C', 'Z', "A12C34B12Z"},
+      {"A11B11C22Z", 'A', 'B', 'Z', "B12C12A12Z"},         {"A11B11C11Z", 'B', 'C', 'A', "B12A34C56Z"},
+      {"A11Bx22y11C11Z", 'B', 'C', 'Z', "A12C34Bx12y56Z"}, {"A1B1SC2D2Z", 'D', 'Z', 'C', "A1B2SD1C2Z"},
+      {"A1B1SC2D2Z", 'D', 'Z', 'C', "A1B2SD1C2Z", false},  {"A1B1SC2D2YZ", 'S', 'Y', 'Z', "A1B2YSC1D2Z", false},
   };
   const std::string level = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid)";
   const std::string head = R"({\rtf1{\*\listtable)" + level + "1}" + level +
                            R"(2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})";
-  const std::function<void(TDoc&, int, int)> ways[] = {
-      // on the map, dragged, by keys
-      [](TDoc& doc, int chapter, int before) {
-        const std::vector<THeading> headings = ListHeadings(doc);
-        TOutline outline(doc, headings, 8);
-        outline.SelectOnly(chapter);
-        outline.MoveBefore(before);
-      },
-      [](TDoc& doc, int chapter, int before) {
-        doc.Select({{3 * chapter, 0}, {3 * chapter + 3, 0}});
-        doc.CopySelectionTo({3 * before, 0}, true);
-      },
-      [](TDoc& doc, int chapter, int before) {
-        doc.Select({{3 * chapter, 0}, doc.GetParEndPos(3 * chapter + 2)});
-        const bool up = before < chapter;
-        for (int i = 3 * (up ? chapter - before : before - chapter - 1); i > 0; i--) doc.Do.MoveParagraphs(up);
-      }};
-  for (const auto& [lists, chapter, before, then] : cases) {
-    for (const auto& move : ways) {
+  const auto cut = [](TDoc& doc, int first, int next, int before) {
+    doc.Select({{first, 0}, {next, 0}});
+    const TPasteData data = doc.CopySelection();
+    doc.Do.DeleteText(doc.Selection);
+    doc.SetCaretAt(before < first ? before : before - (next - first), 0);
+    PasteInto(doc, data, true);
+  };
+  const auto drag = [](TDoc& doc, int first, int next, int before) {
+    doc.Select({{first, 0}, {next, 0}});
+    doc.CopySelectionTo({before, 0}, true);
+  };
+  const auto moveByKeys = [](TDoc& doc, int first, int next, int before) {
+    doc.Select({{first, 0}, doc.GetParEndPos(next - 1)});
+    for (int i = before < first ? first - before : before - next; i > 0; i--) doc.Do.MoveParagraphs(before < first);
+  };
+  const auto moveOnMap = [](TDoc& doc, int first, int, int before) {
+    const std::vector<THeading> headings = ListHeadings(doc);
+    const auto at = [&](int par) { return int(std::ranges::find(headings, par, &THeading::Par) - headings.begin()); };
+    TOutline outline(doc, headings, 8);
+    outline.SetFolded(at(first), outline.HasChildren(at(first)));
+    outline.SelectOnly(at(first));
+    outline.MoveBefore(at(before));
+  };
+  const std::function<void(TDoc&, int, int, int)> ways[] = {cut, drag, moveByKeys, moveOnMap};
+  for (const auto& [text, first, next, before, then, onMap] : cases) {
+    for (const auto& move : std::span(ways).first(onMap ? 4 : 3)) {
       TDoc doc;
-      std::string text = head;
-      for (const size_t i : {0, 1, 2}) {
-        const std::string name(1, "ABC"[i]);
-        text += R"(\pard\outlinelevel0 )" + name + R"(\par\pard\ls)" + lists[i] + " " + name + R"(1\par )" + name +
-                R"(2\par)";
+      std::string rtf = head;
+      for (const char c : text) {
+        const std::string title = onMap ? R"(\outlinelevel)" + std::to_string(c >= 'a') : "";
+        rtf += R"(\pard)" + (c < 'A' ? R"(\ls)" + std::string(1, c) : title) + " " + c + R"(\par)";
       }
-      ASSERT_TRUE(doc.LoadBytes(text + R"(\pard\outlinelevel0 Z\par})"));
-      move(doc, chapter, before);
+      ASSERT_TRUE(doc.LoadBytes(rtf + "}"));
+      const auto parOf = [&](char title) { return static_cast<int>(text.find(title)); };
+      move(doc, parOf(first), parOf(next), parOf(before));
       doc.RenumberLists();
-      std::string shown;
-      for (int par = 0; par < 9; par++) {
-        const std::u16string number = doc.Pars[par]->GetListNumberText();
-        shown += WideToUtf8(number.empty() ? doc.Pars[par]->GetText().substr(0, 1) : number.substr(0, 2));
-        if (par % 3 == 2) shown += ' ';
-      }
-      EXPECT_EQ(shown, then) << lists << " way " << &move - ways;
+      std::u16string shown;
+      for (int par = 0; par < std::ssize(text); par++)
+        shown += (doc.Pars[par]->GetListNumberText() + doc.Pars[par]->GetText())[0];
+      EXPECT_EQ(WideToUtf8(shown), then) << text << " way " << &move - ways;
     }
   }
 }
@@ -261,7 +268,7 @@ TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
       doc.Select({{first, 0}, doc.GetParEndPos(last)});
       const TPasteData cut = doc.CopySelection();
       doc.Do.DeleteText(doc.Selection);
-      doc.Paste(cut);
+      PasteInto(doc, cut, true);
       EXPECT_EQ(numbers(), before) << first << "-" << last;
       while (doc.CanUndo()) doc.Undo();
     }

@@ -217,6 +217,27 @@ TEST_F(ClipboardTest, WhatIsCutAndPastedBackIsAsItWas) {
   EXPECT_FALSE(doc.CanRedo());
 }
 
+// Also when it went to a wrong place first. A copy begins its own chapter.
+TEST_F(ClipboardTest, AnItemThatIsCutStaysInItsList) {
+  for (const bool cuts : {true, false}) {
+    TDoc& doc = NewText(u"");
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
+                              R"({\*\listoverridetable{\listoverride\listid1\ls1}}\outlinelevel0 A\par)"
+                              R"(\pard\ls1 a\par b\par\pard\outlinelevel0 B\par\pard x\par})"));
+    doc.Select(doc.GetParRange(2));
+    ExecuteCommand(cuts ? cmCut : cmCopy);
+    for (const int place : {0, doc.GetStoryEnd(stMainText)}) {
+      if (place > 0) doc.Undo();
+      doc.SetCaretAt(place, 0, INT32_MAX, cfClearSelection);
+      ExecuteCommand(cmPaste);
+    }
+    doc.RenumberLists();
+    TPar& item = *doc.Pars[doc.GetStoryEnd(stMainText) - 1];
+    EXPECT_EQ(item.GetText()[0], u'b');
+    EXPECT_EQ(item.GetListNumberText()[0], cuts ? u'2' : u'1');
+  }
+}
+
 TEST_F(ClipboardTest, TheHistoryKeepsTheLastContents) {
   TDoc& doc = NewText(u"");
   EditOptions.Flags |= eoClipboardHistory;
