@@ -348,7 +348,7 @@ TPictureRooms PassLookOn(TDocEditing& doc, const TFragment& range, TDeleteFlags 
   const bool parts = end == TDocPos{start.Par + 1, 0} && start.Offset == doc.GetParLength(start.Par) - 1;
   if (!(flags & dfReplaces)) {
     if (!parts)
-      RememberLook(doc, end.Par);
+      RememberLook(doc, end);
     else if (format[ppOutlineLevel] != doc.Pars[end.Par]->Format[ppOutlineLevel])
       RememberParBehindMark(doc, end.Par);
     LetTextFollow(doc, end.Par, format[ppStyle]);

@@ -18,15 +18,15 @@ void TParLook::GiveTo(TDocEditing& doc, int par) const {
   doc.FormatParText(par, mark, mark + 1, Mark);
 }
 
-TWholeLook::TWholeLook(TDocEditing& doc, int par) : TParLook(doc, par) {
+TWholeLook::TWholeLook(TDocEditing& doc, int par, int32_t from) : TParLook(doc, par) {
   doc.Pars[par]->Normalize();
   const int32_t length = doc.GetParLength(par);
   TCharFormat format = DefaultCharFormat();
   int32_t offset = 0;
   for (const TContentItem& item : doc.Pars[par]->Content) {
     if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-    if (item.Length() > 0 && (Text.empty() || !(Text.back().second == format)))
-      Text.emplace_back(length - offset, format);
+    if (item.Length() > 0 && offset + item.Length() > from && (Text.empty() || !(Text.back().second == format)))
+      Text.emplace_back(length - std::max(offset, from), format);
     offset += item.Length();
   }
 }
@@ -41,7 +41,9 @@ void TWholeLook::GiveTo(TDocEditing& doc, int par) const {
   TParLook::GiveTo(doc, par);
 }
 
-void RememberLook(TDocEditing& doc, int par) { Remember(doc, TWholeLook(doc, par)); }
+void RememberLook(TDocEditing& doc, const TDocPos& pos) {
+  if (pos.Offset < doc.GetParLength(pos.Par) - 1) Remember(doc, TWholeLook(doc, pos.Par, pos.Offset));
+}
 
 namespace {
 

@@ -16,16 +16,16 @@ struct TParLook {
   TCharFormat Mark;
 };
 
-// With that of its text, which is followed by nothing else.
+// With that of its text from an offset on, which is followed by nothing else.
 struct TWholeLook : TParLook {
-  TWholeLook(TDocEditing& doc, int par);
+  TWholeLook(TDocEditing& doc, int par, int32_t from = 0);
   void GiveTo(TDocEditing& doc, int par) const;
 
   std::vector<std::pair<int32_t, TCharFormat>> Text;  // from so many characters before the end on
 };
 
-// For a deletion that is about to join the paragraph to an earlier one, whose look it takes.
-void RememberLook(TDocEditing& doc, int par);
+// For a deletion that is about to join what stands behind a position to an earlier paragraph, whose look it takes.
+void RememberLook(TDocEditing& doc, const TDocPos& pos);
 // Of the paragraph that the last step joined to the text before the caret, while the caret is still there.
 std::optional<TWholeLook> FindLookOfJoinedPar(const TDocEditing& doc);
 

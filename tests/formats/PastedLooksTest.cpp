@@ -340,3 +340,14 @@ TEST(Paste, AHeadingPastedOverTheWordsOfOneLeavesNoEmptyOne) {
   doc.Select(2, 0, 2, 1);
   EXPECT_EQ(Outcome(doc, [&] { doc.Paste(heading); }), "T¶a¶T¶b¶");
 }
+
+// Deleted lines leave their look to the text that stood behind them, not to what comes in their place.
+TEST(Paste, WhatComesInThePlaceOfDeletedLinesLooksLikeItself) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 one\par two and more\par old\par{\b another one}\par})"));
+  SelectPars(doc, {0, 1});
+  const TPasteData data = doc.CopySelection();
+  doc.Do.DeleteText(TFragment{{2, 0}, {3, 11}});
+  ASSERT_TRUE(doc.Paste(data));
+  EXPECT_EQ(doc.GetCommonCharFormat(TFragment{{2, 0}, {3, 12}})[cpBold], 0);
+}
