@@ -33,9 +33,10 @@ struct TPasteData {
   TPasteMode Mode = pmPaste;
   TCopiedCells Cells = ccNone;
   TPreparedItem Prepared = piNone;
-  bool ColumnBlock = false;   // each paragraph goes into a line of its own, one below the other
-  bool PartialWords = false;  // the spaces round it are left alone
-  bool Select = false;        // it is selected afterwards
+  bool ColumnBlock = false;                      // each paragraph goes into a line of its own, one below the other
+  bool FirstIsPart = false, LastIsPart = false;  // of several paragraphs: the rest of it stayed where it was
+  bool PartialWords = false;                     // the spaces round it are left alone
+  bool Select = false;                           // it is selected afterwards
   bool BehindOther = false;   // one more of several files, which may have another header than the first
   bool OwnPages = false;      // page setup and headers come too, for the section that it is pasted into
   bool OneOfSeveral = false;  // documents that become one: styles that it is the first to use look as in it

@@ -31,10 +31,12 @@ struct TRegisteredFormats {
   UINT Png = RegisterClipboardFormatW(u"PNG");
   UINT Numbers = RegisterClipboardFormatW(u"Shown Numbers");
   UINT Items = RegisterClipboardFormatW(u"Text Without Numbers");
-  // Only the presence of the next two formats counts.
+  UINT Cells = RegisterClipboardFormatW(u"Table Selection Type");
+  // Only the presence of the others counts.
   UINT ColumnBlock = RegisterClipboardFormatW(u"Column Block");
   UINT PartialWords = RegisterClipboardFormatW(u"Non-whole Words");
-  UINT Cells = RegisterClipboardFormatW(u"Table Selection Type");
+  UINT FirstIsPart = RegisterClipboardFormatW(u"Begins Within Paragraph");
+  UINT LastIsPart = RegisterClipboardFormatW(u"Ends Within Paragraph");
 };
 const TRegisteredFormats& Registered() {
   static const TRegisteredFormats formats;
@@ -164,6 +166,8 @@ TOffers MakeOffers(TDoc& doc, std::u16string_view plainText = {}) {
     offers.emplace_back(CF_UNICODETEXT, BytesOf(plainText.empty() ? text : plainText));
   }
   if (copied.ColumnBlock) offers.emplace_back(Registered().ColumnBlock, "1");
+  if (copied.FirstIsPart) offers.emplace_back(Registered().FirstIsPart, "1");
+  if (copied.LastIsPart) offers.emplace_back(Registered().LastIsPart, "1");
   if (copied.PartialWords) offers.emplace_back(Registered().PartialWords, "1");
   if (copied.Cells != ccNone) offers.emplace_back(Registered().Cells, std::string(1, static_cast<char>(copied.Cells)));
   if (const int32_t language = doc.CaretCharFormat[cpLanguage]; language != Unset) {
@@ -218,6 +222,8 @@ std::vector<TClipFormat> ListClipFormats(DataObject& source) {
 std::optional<TPasteData> ReadClipFormat(DataObject& source, TClipFormat format) {
   TPasteData data{.Cells = ReadCells(source)};
   data.ColumnBlock = HasFormat(source, Registered().ColumnBlock);
+  data.FirstIsPart = HasFormat(source, Registered().FirstIsPart);
+  data.LastIsPart = HasFormat(source, Registered().LastIsPart);
   data.PartialWords = HasFormat(source, Registered().PartialWords);
   if (format == clText) {
     data.Source = TPasteData::PlainText;

@@ -10,6 +10,10 @@ bool AreWords(const TComingText& text, const TPlaceForText& place) {
   return text.Kind == mkText && (inSentence || (text.IsFromElsewhere && !beforeText));
 }
 
+TJoinedEnds FindJoinedEnds(const TComingText& text, const TPlaceForText& place) {
+  return {.Before = text.FirstIsPart && place.HasTextBefore, .Behind = text.LastIsPart && place.HasTextBehind};
+}
+
 bool FitBlock(TTextBlock& block, const TParFormat& last, bool takesMark) {
   const bool isOpen = block.Tail.Length() > 0;
   takesMark &= isOpen || (!block.Pars.empty() && block.Pars.back().Content.LastChar() == scParEnd);

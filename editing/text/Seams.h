@@ -9,10 +9,11 @@
 // Pasted, dropped, inserted from a file. Whether the last of several has its mark makes no difference: nobody sees
 // marks.
 struct TComingText {
-  bool IsSingle;         // one paragraph, or less
-  bool HasMark;          // its end was selected, too
-  bool IsFromElsewhere;  // other programs end a few words with a mark, too
-  TParKind Kind;         // of the first paragraph
+  bool IsSingle;                                 // one paragraph, or less
+  bool HasMark;                                  // its end was selected, too
+  bool IsFromElsewhere;                          // other programs end a few words with a mark, too
+  TParKind Kind;                                 // of the first paragraph
+  bool FirstIsPart = false, LastIsPart = false;  // of several
 };
 struct TPlaceForText {
   bool HasTextBefore, HasTextBehind;  // in the same paragraph
@@ -20,6 +21,12 @@ struct TPlaceForText {
   bool WasText;                       // which goes for what comes
 };
 bool AreWords(const TComingText& text, const TPlaceForText& place);
+
+// What is but a part of a paragraph is words, too, where it meets other words.
+struct TJoinedEnds {
+  bool Before, Behind;
+};
+TJoinedEnds FindJoinedEnds(const TComingText& text, const TPlaceForText& place);
 
 // Makes paragraphs of a block, the last one with this format. That may end with the mark that is there, and does if the
 // answer is true: a table or a section has an end of its own.

@@ -13,6 +13,7 @@
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
 #include "foundation/settings/EditOptions.h"
+#include "foundation/text/Tables.h"
 
 namespace {
 
@@ -72,14 +73,26 @@ bool LeavesSectionEnd(const TDocFiles& doc, const TDocPos& end) {
   return end.Offset > 0 && end < doc.Selection.Last().End && doc.Pars[end.Par]->GetSectionBreak();
 }
 
+// Whether a paragraph has text on both sides of a position. Nobody sees the blanks at its ends.
+bool PartsText(TDocFiles& doc, const TDocPos& pos) {
+  if (pos.Offset == 0 || doc.IsInTable(pos.Par)) return false;
+  const std::u16string text = doc.Pars[pos.Par]->GetText();
+  const auto isText = [](char16_t c) { return !CodeOrBlankChars.Contains(c); };
+  const auto place = text.begin() + pos.Offset;
+  return std::any_of(text.begin(), place, isText) && std::any_of(place, text.end(), isText);
+}
+
 TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
   const TCopiedCells cells = doc.GetCopiedCells();
   doc.TableSelection = cells;
   const bool wholePars = doc.StateFlags[sfWholeParSelection] || LeavesSectionEnd(doc, ranges.Last().End);
+  const TFragment all = ranges.GetBounds();
   return {
       .Data = doc.WriteRanges(ranges, soWithoutAnchored | (wholePars ? soWholePars : soNone)),
       .Cells = cells,
       .ColumnBlock = doc.HasSelection() && doc.Selection.ColumnBlock,
+      .FirstIsPart = PartsText(doc, all.Start),
+      .LastIsPart = PartsText(doc, all.End),
       .PartialWords = !doc.HasSingleSelection() || IsSingleObjectSelected(doc) || !AreWholeWords(doc, doc.Selection),
       .Own = true};
 }

@@ -153,13 +153,16 @@ TPaster::TSeat TPaster::TakeSeat(const TComingText& text) {
     doc_.DeleteText(range, EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone);
     PlaceCaret(doc_.Caret);
   }
+  const TJoinedEnds joined = FindJoinedEnds(text, place);
   const bool endsPar = doc_.Caret.Offset == doc_.GetParLength(doc_.Caret.Par) - 1;
-  if (place.HasTextBefore && endsPar && HasLineBelow(doc_, doc_.Caret.Par)) {
-    PlaceCaret({doc_.Caret.Par + 1, 0});
-    return {};
+  if (place.HasTextBefore && !joined.Before) {
+    if (endsPar && HasLineBelow(doc_, doc_.Caret.Par)) {
+      PlaceCaret({doc_.Caret.Par + 1, 0});
+      return {};
+    }
+    BeginLine();
   }
-  if (place.HasTextBefore) BeginLine();
-  return {.TakesMark = !place.HasTextBehind};
+  return {.Joined = joined, .TakesMark = joined.Behind || !place.HasTextBehind};
 }
 
 // What stands before the caret looks as before.
@@ -205,10 +208,11 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
     format[cpOffset] = Unset;     // somebody has put it at the height of its words
     content.FormatFont(content.GetParRange(0), format);
   }
-  if (isPicture || !(seat.IsWords || seat.AsItWas)) flags = flags.Without(ifAdjustSpaces);
+  if (isPicture || !(seat.IsWords || seat.AsItWas || seat.Joined.Before || seat.Joined.Behind))
+    flags = flags.Without(ifAdjustSpaces);
   const TDocPos start = doc_.GetSelStartPos();
   const int place = start.Par;
-  const TParFormat there = doc_.Pars[place]->Format;
+  const TParLook there(doc_, place);
   const bool hasRows = content.TableRows.Count() > 0, inTable = doc_.IsInTable(place);
   const bool joinsItems = doc_.Pars[place]->GetList() && KindOf(*content.Pars[0]) == mkItem;
   const bool listsApart = foreign_ || (hasOtherLists_ && !joinsItems);
@@ -224,6 +228,7 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
   if (repeats_ && text.IsSingle && !text.HasMark && NamesNoObjects(adoption.Block))
     repeated_ = {adoption.Block, GetPlaceKind()};
   InsertBlock(std::move(adoption.Block), flags, FindGround(data), wholePars);
+  if (seat.Joined.Before) there.GiveTo(doc_, place);
   if (seat.TakesMark || (seat.AsItWas && start.Par < doc_.Caret.Par)) FormatLastPar(adoption.TailFormat);
   if ((leavesLine && !seat.TakesMark) || (start.Par < doc_.Caret.Par && IsBreakAlone(*doc_.Pars[doc_.Caret.Par])))
     LeavePlainLine(doc_);
@@ -233,7 +238,7 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }
   if (hasRows && !inTable) FitTables(doc_, start.Par, doc_.Caret.Par, tableRooms_);
-  FitIndents(doc_, start.Par, doc_.Caret.Par, there);
+  FitIndents(doc_, start.Par, doc_.Caret.Par, there.Par);
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   if (data.Prepared != piNone) {
     doc_.Selection = doc_.GetPostActions().Selection;  // what follows would bring back the one that was replaced

@@ -370,7 +370,9 @@ TComingText TPaster::Describe(const TDoc& content) const {
                       hasText && !beginsLine_,
           .HasMark = isFile_ || EndsWithMark(content),
           .IsFromElsewhere = foreign_ && !isFile_,
-          .Kind = KindOf(first)};
+          .Kind = KindOf(first),
+          .FirstIsPart = data_.FirstIsPart,
+          .LastIsPart = data_.LastIsPart};
 }
 
 // A piece of words says nothing of what lay under them, but that of a cell does.

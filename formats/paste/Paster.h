@@ -76,6 +76,7 @@ class TPaster {
   // --- Text with its formats
   struct TSeat {  // how it comes to stand there
     bool AsItWas = false, IsWords = false;
+    TJoinedEnds Joined{};
     bool TakesMark = false;  // the last paragraph ends with the one that is there
   };
   void PasteText();

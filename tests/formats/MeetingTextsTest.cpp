@@ -119,26 +119,38 @@ TEST(MeetingTexts, AreTheSameWhetherDroppedOrPasted) {
   }
 }
 
-// Above, below, or between the two parts of a sentence. They take the place of an empty line.
+// Above, below, or between the two parts of a sentence. They take the place of an empty line. What is but a part of a
+// paragraph joins the words that it meets.
 TEST(MeetingTexts, StayAsTheyAreWhenTheyAreParagraphs) {
   TDoc doc;
+  const auto textOf = [](const std::string& par) { return par.substr(par.find(':') + 1); };
   for (const TCase& test : BuildMeetings(doc)) {
     const auto& [copied, place] = test;
     if (copied.End.Par == copied.Start.Par || (copied.End.Par == copied.Start.Par + 1 && copied.End.Offset == 0))
       continue;
     const TFragment all = doc.GetMainTextRange();
     const int32_t end = doc.GetParLength(place.Par) - 1;
-    std::vector<std::string> wanted = Describe(doc, {all.Start, {place.Par, place.Offset}});
-    const auto add = [&](const TFragment& range) {
-      for (std::string& par : Describe(doc, range)) wanted.push_back(std::move(par));
-    };
-    add(copied);
-    add({place.Offset < end ? place : TDocPos{place.Par + 1, 0}, all.End});
-    const std::vector<std::string> pasted = After(doc, test, [&] {
+    std::vector<std::string> wanted = Describe(doc, {all.Start, {place.Par, place.Offset}}),
+                             come = Describe(doc, copied),
+                             behind = Describe(doc, {place.Offset < end ? place : TDocPos{place.Par + 1, 0}, all.End});
+    if (copied.Start.Offset > 0 && place.Offset > 0) {
+      wanted.back() += textOf(come.front());
+      come.erase(come.begin());
+    }
+    if (copied.End.Offset == 2 && place.Offset < end) {
+      behind.front().insert(behind.front().find(':') + 1, textOf(come.back()));
+      come.pop_back();
+    }
+    wanted.insert(wanted.end(), come.begin(), come.end());
+    wanted.insert(wanted.end(), behind.begin(), behind.end());
+    std::vector<std::string> pasted = After(doc, test, [&] {
       const TPasteData data = doc.CopySelection();
       doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
       doc.Paste(data);
     });
+    for (auto* pars : {&wanted, &pasted}) {
+      for (std::string& par : *pars) std::erase(par, ' ');  // one comes between words
+    }
     EXPECT_EQ(pasted, wanted) << NameOf(doc, test);
   }
 }
