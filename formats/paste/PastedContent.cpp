@@ -149,7 +149,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables, bool as
     FollowPageBreaks(doc_, *content);
   }
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
-    FollowStyles(doc_, *content, data.Source == TPasteData::File, data.OneOfSeveral);
+    FollowStyles(doc_, *content, data.OneOfSeveral);
     if (!ReplacesAll(doc_)) FollowNotes(doc_, *content);
   }
   if (!content->Hyphenation.Automatic) {

@@ -134,7 +134,7 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
 }
 
-// A whole file takes the look of a document of whose text some looks as its styles say. Where somebody has given all of
+// Text takes the look of a document of whose own some looks as its styles say. Where somebody has given all of
 // it another look by hand, they know nothing of that.
 bool LooksAsStyled(const TDocFiles& doc) {
   const int normal = doc.Styles.IndexOfId(siNormal);
@@ -193,9 +193,9 @@ void StayOnPage(TDoc& content) {
   }
 }
 
-void FollowStyles(TDocFiles& doc, TDoc& content, bool isFile, bool oneOfSeveral) {
+void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral) {
   const TChosenStyles isOpen = FindOpenStyles(doc, oneOfSeveral);
-  const TOrdinaryLooks looks{GetOrdinaryLook(content), GetOrdinaryLook(doc), isFile && LooksAsStyled(doc)};
+  const TOrdinaryLooks looks{GetOrdinaryLook(content), GetOrdinaryLook(doc), LooksAsStyled(doc)};
   MatchStyles(
       content, doc.Styles, [&](const TStyle& style) { return !isOpen(style); }, looks);
 }

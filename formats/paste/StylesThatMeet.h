@@ -16,9 +16,9 @@ TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral);
 void FollowPageBreaks(const TDocFiles& doc, TDoc& content);
 void StayOnPage(TDoc& content);  // a heading that is put into a cell begins none
 
-// Headings and other styled paragraphs look as they do in the document, but for what was formatted by hand. So does all
-// text of a whole file, unless the document's own was formatted by hand; other ordinary text keeps its look.
-void FollowStyles(TDocFiles& doc, TDoc& content, bool isFile, bool oneOfSeveral);
+// What comes in looks as its styles do in the document, but for what was formatted by hand. Where the document's own
+// text was, ordinary text keeps its look.
+void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral);
 
 // The first text of an empty document says how its styles look and count, with the levels that it doesn't use itself.
 // Those of a whole file are then those of all that is written, or comes in, behind it.

@@ -23,17 +23,18 @@ TEST(Paste, BuiltInStylesLeaveTheLookToTheTextAndStillArrive) {
 
 TEST(Paste, AStyleThatComesWithItsTextGovernsIt) {
   TDoc source, target;
-  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs40\sa120 Normal;}{\s1\sbasedon0\fs40\sa120\i Verse;}}
-{\s1\fs40\sa120\i a\par}})"));
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs40\sa120 Normal;}{\s1\sbasedon0\fs40\sa200\i Verse;}}
+{\s1\fs40\sa200\i a\par}})"));
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}}\s0\fs20 end\par})"));
   SelectPars(source, {0});
   ASSERT_TRUE(target.Paste(source.CopySelection()));
-  const TPar& par = *target.Pars[0];
+  TPar& par = *target.Pars[0];
   const TStyle& style = *target.Styles[par.Format[ppStyle]];
   EXPECT_EQ(style.StoredName, u"Verse");
   EXPECT_EQ(target.Styles[style.BasedOn]->CharFormat[cpSize], 20);
-  EXPECT_EQ(style.CharFormat[cpSize], 40);
-  EXPECT_EQ(style.ParFormat[ppSpaceAfter], 120);
+  EXPECT_EQ(style.CharFormat[cpItalic], 1);
+  EXPECT_EQ(style.ParFormat[ppSpaceAfter], 200);
+  EXPECT_EQ(par.GetPlainFormat(1)[cpSize], 20) << "which it takes from the ordinary text";
 }
 
 TEST(Paste, HeadingsThatAreThereAreNotInTheWay) {
@@ -108,7 +109,7 @@ TEST(Paste, HeadingsLookAsTheirStyleDoesInTheDocument) {
     EXPECT_EQ(heading.GetPlainFormat(1)[cpItalic], 1);
     EXPECT_EQ(heading.Format[ppSpaceBefore], 100);
     EXPECT_EQ(heading.GetPlainFormat(5)[cpSize], 60) << "given by hand";
-    EXPECT_EQ(text.GetPlainFormat(1)[cpSize], 20);
+    EXPECT_EQ(text.GetPlainFormat(1)[cpSize], 24);
   }
 }
 
@@ -191,14 +192,16 @@ TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
   ASSERT_TRUE(source.LoadBytes(
       R"({\rtf1{\stylesheet{\fs20 Normal;}{\s2\sbasedon0\li300\fs20 List Paragraph;}{\s3\fs20 Body Text;}}\fs20 a\par\s2\li300 b\par\s3\li0 c\par})"));
   source.SelectStory();
-  for (const char* normal : {R"(\fs30)", R"(\fs24)"}) {  // or the text says otherwise than its style
+  // Where the text says otherwise than its style, that says nothing to others either.
+  for (const auto& [normal, sizes] : {std::pair{R"(\fs30)", std::array{30, 30, 40}}, {R"(\fs24)", {20, 20, 20}}}) {
     TDoc target;
     ASSERT_TRUE(target.LoadBytes(
         R"({\rtf1{\stylesheet{)" + std::string(normal) +
         R"( Normal;}{\s2\sbasedon0\li700\fs30 List Paragraph;}{\s3\fs40 Body Text;}}\fs30 t\par\par})"));
     target.SetCaretAt(1, 0);
     ASSERT_TRUE(target.Paste(source.CopySelection()));
-    for (const int par : {1, 2, 3}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], 20) << normal << par;
+    for (const int par : {1, 2, 3})
+      EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], sizes[static_cast<size_t>(par - 1)]) << normal << par;
     EXPECT_EQ(target.Pars[2]->Format[ppLeftIndent], 700);
   }
 }
