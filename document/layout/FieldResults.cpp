@@ -101,9 +101,9 @@ class TFieldComputer {
     return std::u16string(text);
   }
 
-  std::u16string LeadNowhere() {
+  std::u16string LeadNowhere(std::u16string_view text = u"?") {
     gone_ = true;
-    return Message(u"?");
+    return Message(text);
   }
 
   std::u16string GetText() {
@@ -234,7 +234,7 @@ class TFieldComputer {
 
   std::u16string NoteReference() {
     TField* note = field_.GetReferencedNote(doc_);
-    if (!note) return LeadNowhere();
+    if (!note) return LeadNowhere(u"Impossible de trouver l'appel de note correspondant !");
     const TFragment range = doc_.GetFieldRange(*note);
     const TFlagScope plain(doc_, {sfNoFieldResultFormat});
     const bool endnote = note->Related && note->Related->Endnote;

@@ -52,7 +52,7 @@ TEST(FieldUpdate, ReplacesOnlyWhatItUnderstands) {
       {R"(PAGE \\* ARABIC \\* MERGEFORMAT)", "7", "1"},
       {R"(NUMPAGES \\# "000")", "007", "007"},
       {"PAGEREF absent", "12", "?"},
-      {"NOTEREF absent", "3", "?"},
+      {"NOTEREF absent", "3", "Impossible de trouver l'appel de note correspondant !"},
       {R"(REF absent \\r)", "3.1", "?"},
       {"TITLE", "Mon titre", "Mon titre"},
       {R"(PAGEREF ici \\h)", "Chapitre\\tab 9", "Chapitre 1"},  // the whole line of a table of contents
