@@ -1,7 +1,7 @@
 #include "editing/text/Seams.h"
 
 bool AreWords(const TComingText& text, const TPlaceForText& place) {
-  if (!text.IsSingle || !text.HasMark) return text.IsSingle;
+  if (!text.IsSingle || !text.HasMark || text.FirstIsPart) return text.IsSingle;
   // A name for the dots that stood there, say.
   if (place.WasText && (place.HasTextBefore || place.HasTextBehind)) return true;
   // A sentence goes on with a whole one of plain text.

@@ -1,6 +1,6 @@
-// Where two texts meet that did not before. Words join the text there, and look like it. Paragraphs stay paragraphs:
-// put behind the last word of another they stand below it, put before its first word above it, and neither changes its
-// look.
+// Where two texts meet that did not before. Words, and what else is less than a paragraph, join the text there, and
+// look like it. Paragraphs stay paragraphs: put behind the last word of another they stand below it, put before its
+// first word above it, and neither changes its look.
 #pragma once
 
 #include "document/model/ParKinds.h"
@@ -13,7 +13,7 @@ struct TComingText {
   bool HasMark;                                  // its end was selected, too
   bool IsFromElsewhere;                          // other programs end a few words with a mark, too
   TParKind Kind;                                 // of the first paragraph
-  bool FirstIsPart = false, LastIsPart = false;  // of several
+  bool FirstIsPart = false, LastIsPart = false;  // the rest of it stayed where it was
 };
 struct TPlaceForText {
   bool HasTextBefore, HasTextBehind;  // in the same paragraph

@@ -26,6 +26,7 @@ TEST(Seams, WordsJoinAndParagraphsStayApart) {
       {"one of another program", {.IsSingle = true, .HasMark = true, .IsFromElsewhere = true}, "1011111"},
       {"a heading", {.IsSingle = true, .HasMark = true, .Kind = mkHeading}, "0000010"},
       {"an item", {.IsSingle = true, .HasMark = true, .Kind = mkItem}, "0000010"},
+      {"the end of one", {.IsSingle = true, .HasMark = true, .Kind = mkItem, .FirstIsPart = true}, "1111111"},
       {"several", {.HasMark = true}, "0000000"},
       {"several, up to the last letter", {}, "0000000"},
   };
