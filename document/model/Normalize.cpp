@@ -7,8 +7,11 @@
 
 namespace {
 
-// A field tag stands in front of property tags. Among field tags that meet at one place, notes come outermost: their
-// beginnings in front of the others', their ends behind. The end of an index entry follows its text at once.
+bool HoldsStory(const TField& field) { return field.Kind == fkNote || field.Kind == fkHeaderFooter; }
+
+// A field tag stands in front of property tags. Among field tags that meet at one place, notes and headers come
+// outermost: their beginnings in front of the others', their ends behind. What holds a whole story has even those
+// inside that both begin and end at its beginning. The end of an index entry follows its text at once.
 bool StandsInFront(const TContentItem& tag, const TContentItem& previous) {
   if (previous.IsText()) return false;
   if (previous.IsProp()) return true;
@@ -17,10 +20,10 @@ bool StandsInFront(const TContentItem& tag, const TContentItem& previous) {
   if (!field) return false;
   if (tag.Kind == tkFieldEnd && field->IsField(ftXE)) return !(previous.Kind == tkFieldBegin && other == field);
   if (!other) return false;
-  if (tag.Kind == tkFieldEnd) return previous.Kind == tkFieldEnd && !field->IsNotePart() && other->IsNotePart();
-  if (!field->IsNotePart() || other->IsNotePart()) return false;
-  return previous.Kind == tkFieldBegin ||
-         (field->Kind == fkNote && (other->Kind == fkBookmark || other->IsField(ftXE)));
+  const auto isOutermost = [](const TField& each) { return each.IsNotePart() || HoldsStory(each); };
+  if (tag.Kind == tkFieldEnd) return previous.Kind == tkFieldEnd && !isOutermost(*field) && isOutermost(*other);
+  if (!isOutermost(*field) || isOutermost(*other)) return false;
+  return previous.Kind == tkFieldBegin || HoldsStory(*field);
 }
 
 // The content as a sequence of items, built up in canonical form.

@@ -35,6 +35,9 @@ TEST(Par, NormalizeLeavesOnlyWhatHasAnEffect) {
   const TField* bookmark = b.Begin(fkBookmark);
   const TField* note = b.Begin(fkNote);
   b.Text(u"n").End(note).End(bookmark).Par();
+  const TField* anchor = b.Begin(fkShapeAnchor);
+  const TField* header = b.End(anchor).Begin(fkHeaderFooter);
+  b.Text(u"h").End(header).Par();
   for (int i = 0; i < doc.Pars.Count(); i++) doc.Pars[i]->Normalize();
   EXPECT_EQ(DumpDocument(doc),
             "a{Bold 1}b{Bold 0}¶\n"
@@ -42,7 +45,8 @@ TEST(Par, NormalizeLeavesOnlyWhatHasAnEffect) {
             "a{Italic 1}b¶\n"
             "{field}x{/field}{Bold 1}y¶\n"
             "{field}{/field}{Bold 1}{Italic 1}z¶\n"
-            "{note}{bookmark}n{/bookmark}{/note}¶\n");
+            "{note}{bookmark}n{/bookmark}{/note}¶\n"
+            "{header/footer}{shape anchor}{/shape anchor}h{/header/footer}¶\n");
 }
 
 TEST(Par, PositionsAndPlainText) {
