@@ -112,11 +112,16 @@ TParBlock FindPassed(TDocEditing& doc, int first, int last, bool up) {
   return WithGeneratedText(doc, passed, {first, last});
 }
 
+bool HoldsSectionBreak(const TDocEditing& doc, const TParBlock& pars) {
+  for (int par = pars.First; par <= pars.Last; par++) {
+    if (doc.Pars[par]->GetSectionBreak()) return true;
+  }
+  return false;
+}
+
 // Sections that end among some paragraphs can change places with others, which adapt to the one that they come into.
 bool MovesAsText(TDocEditing& doc, const TParBlock& moved, const TParBlock& passed) {
-  for (int par = passed.First; par <= passed.Last; par++) {
-    if (doc.Pars[par]->GetSectionBreak()) return false;
-  }
+  if (HoldsSectionBreak(doc, passed)) return false;
   const int from = std::min(moved.First, passed.First), to = std::max(moved.Last, passed.Last);
   for (int par = from; par <= to; par++) {
     if (doc.Pars[par]->GetSectionBreak() && !SharePaper(doc, par, par + 1)) return false;
@@ -233,13 +238,15 @@ bool LeavesBreakAtEnd(TDocEditing& doc, const TNeighbours& pars) {
   return pars.Lower.Last == doc.GetStoryEnd(stMainText) && !doc.Pars[pars.Upper.Last]->EndsWithMark(scParEnd);
 }
 
-// Sections that are moved whole keep their pages, and so does text that can't adapt to others.
+// Sections that are moved whole keep their pages, and so does text that can't adapt to others. A break alone passes
+// text like a paragraph, but another break as a section.
 bool KeepsPages(TDocEditing& doc, const TParBlock& moved, const TNeighbours& pars, bool up) {
   const auto [first, last] = moved;
+  const TParBlock& passed = up ? pars.Upper : pars.Lower;
   if (FillsSections(doc, moved) || (EndSectionOfOthers(doc, first, last) && doc.IsInTable(first - 1)))
-    return !IsSectionBreakAlone(doc, moved);
+    return !IsSectionBreakAlone(doc, moved) || HoldsSectionBreak(doc, passed);
   return doc.GetSection(first) != doc.GetSection(last) &&
-         (LeavesBreakAtEnd(doc, pars) || !MovesAsText(doc, moved, up ? pars.Upper : pars.Lower));
+         (LeavesBreakAtEnd(doc, pars) || !MovesAsText(doc, moved, passed));
 }
 
 // Each of the following says where the moved ones are then.

@@ -440,6 +440,7 @@ INSTANTIATE_TEST_SUITE_P(, SectionsByKeys,
                              {u"xSde", 0, 1, false, u"d|xS|e"},
                              {u"aTxSd", 3, 4, true, u"axST_|d"},
                              {u"abx_d", 2, 3, true, u"axb_|d"},
+                             {u"aS_d", 2, 2, true, u"a|_|Sd"},
                          }));
 
 class TheOtherKey : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {};
