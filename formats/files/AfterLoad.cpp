@@ -136,12 +136,14 @@ void GiveIndexesTheirBreaks(TDocFiles& doc) {
     TField& index = *doc.FieldObjects[i];
     if (!index.IsField(ftIndex) || ParseIndexField(index.Code).Columns <= 0) continue;
     const auto [start, end] = doc.GetFieldRange(index);
-    if (start.Par == 0 || start.Offset > 0 || end.Offset != doc.GetParLength(end.Par) - 1) continue;
-    TPar &before = *doc.Pars[start.Par - 1], &last = *doc.Pars[end.Par];
+    const bool isInFront = end == doc.GetParEndPos(end.Par) && end.Par < doc.GetStoryEnd(stMainText);
+    const TDocPos mark = isInFront ? TDocPos{end.Par + 1, 0} : end;  // that of an empty paragraph
+    if (start.Par == 0 || start.Offset > 0 || mark.Offset != doc.GetParLength(mark.Par) - 1) continue;
+    TPar &before = *doc.Pars[start.Par - 1], &last = *doc.Pars[mark.Par];
     const TSection* ended = before.GetSectionBreak();
     if (!ended || ended->Format.BreakKind != sbContinuous || !last.GetSectionBreak()) continue;
     RemoveMarksIn(*doc.Pars[start.Par], {index.Handle()});
-    RemoveMarksIn(last, {index.Handle()});
+    RemoveMarksIn(*doc.Pars[end.Par], {index.Handle()});
     before.Content.InsertTag(before.CharToUnit(before.Length() - 1), tkFieldBegin, index.Handle());
     last.Content.AddTag(tkFieldEnd, index.Handle());
     before.ContentChanged();

@@ -1,6 +1,7 @@
 // What is written into DOCX files, and that it comes back.
 #include <gtest/gtest.h>
 
+#include "document/model/FieldTypes.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "foundation/core/DocFormats.h"
@@ -235,6 +236,19 @@ TEST(DocxWriter, AnIndexStandsBetweenItsBreaks) {
       ASSERT_TRUE(again.LoadBytes(bytes, format));
       EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
     }
+  }
+}
+
+// Else its next update would add others.
+TEST(DocxWriter, AnIndexThatEndsWithAnEmptyLineKeepsItsBreaks) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1 a{\field{\*\fldinst INDEX \\c "3"}{\fldrslt \sect\sectd\sbknone\cols3 a, 1\par\sect}}\sectd\sbknone c\par})"));
+  for (const TDocFormat format : {dfDOCX, dfRTF}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    const TField& index = *again.CollectFields(again.GetMainTextRange(), fkField, ftIndex)[0];
+    EXPECT_EQ(again.GetFieldRange(index), (TFragment{{0, 1}, again.GetParEndPos(2)}));
   }
 }
 
