@@ -1,5 +1,7 @@
 // Hyperlinks: making and unmaking them, following them, and the way back.
 #include <algorithm>
+#include <set>
+#include <vector>
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
@@ -41,6 +43,25 @@ void OpenTarget(const THyperlink& link, const std::u16string& document) {
   if (!link.Anchor.empty()) Host().GoToBookmark(file, link.Anchor);
 }
 
+// Files know no fields that overlap. What reaches into one is parted at its edge: each part can be a link.
+std::vector<TFragment> PartAtFields(TDocEditing& doc, const TFragment& range) {
+  std::set<TDocPos> edges;
+  for (const TField* field : doc.CollectFieldsInRange(range)) {
+    const auto [start, end] = doc.GetFieldRange(*field);
+    if (field->Kind != fkField || start == end) continue;
+    if (start < range.Start && range.Start < end && end < range.End) edges.insert(end);
+    if (range.Start < start && start < range.End && range.End < end) edges.insert(start);
+  }
+  edges.insert(range.End);
+  std::vector<TFragment> parts;
+  TDocPos from = range.Start;
+  for (const TDocPos& edge : edges) {
+    if (from < edge || parts.empty()) parts.push_back({from, edge});
+    from = edge == doc.GetParEndPos(edge.Par) ? TDocPos{edge.Par + 1, 0} : edge;
+  }
+  return parts;
+}
+
 }  // namespace
 
 void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view text) {
@@ -60,7 +81,8 @@ void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view 
         ReplaceText(range, text, ifCorrects);
       range.End = std::max(range.Start, Caret);
     }
-    InsertFieldMarks(*NewField(fkField, ftHyperlink, code), range, LastMark, LastMark);
+    for (const TFragment& part : PartAtFields(*this, range))
+      InsertFieldMarks(*NewField(fkField, ftHyperlink, code), part, LastMark, LastMark);
     if (!IsFragmentEmpty(range)) FormatFont(TCompoundFragment(range), EditOptions.HLinkFormat);
   }
   GetPostActions().Caret = Caret;

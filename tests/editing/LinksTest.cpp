@@ -69,6 +69,21 @@ TEST(Hyperlinks, AreMadeRewrittenAndUnmade) {
   EXPECT_EQ(DumpDocument(doc), "{Color 255}un f.rtf#ici trois¶\nf.rtf#ici¶\n");
 }
 
+// Files know no fields that overlap.
+TEST(Hyperlinks, ArePartedWhereAnotherFieldBeginsOrEnds) {
+  for (const auto& [from, to, parted] :
+       {std::tuple(1, 4, u"bc|d|"), {4, 7, u"e|fg|"}, {1, 7, u"bcdefg|"}, {3, 4, u"d|"}}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Text(u"abc").Field(fkField, ftTitle, u"TITLE", u"de").Par(u"fgh");
+    doc.Mark(MakeParFragment(0, from, to));
+    doc.Act([&] { doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u""); });
+    std::u16string links;
+    for (const TField* link : doc.CollectFields(doc.GetMainTextRange(), fkField, ftHyperlink))
+      links += doc.GetText(doc.GetFieldRange(*link), stPlain) + u"|";
+    EXPECT_EQ(links, parted);
+  }
+}
+
 TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {
   for (const int32_t removed : {0, 2}) {
     for (const char16_t* rest : {u"", u" suite"}) {
