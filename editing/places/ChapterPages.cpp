@@ -1,6 +1,7 @@
 #include "editing/places/ChapterPages.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "editing/DocEditing.h"
 #include "editing/text/BreakFormat.h"
@@ -91,6 +92,18 @@ void RemoveEmptyEnd(TDocEditing& doc) {
 
 bool BeginsPage(const TDocEditing& doc, int par) { return CountBreaksBefore(doc, par) > 0; }
 
+bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings) {
+  if (headings.empty() || BeginsText(doc, headings[0].Par) || ListBreaksBefore(doc, headings[0].Par).empty())
+    return false;
+  int others = 0;
+  for (size_t i = 1; i < headings.size() && headings[i].Par <= doc.GetStoryEnd(stMainText); i++) {
+    if (headings[i].Level > headings[0].Level) continue;
+    if (BeginsPage(doc, headings[i].Par)) return false;
+    others++;
+  }
+  return others > 0;
+}
+
 TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings, int behind)
     : doc_(doc), emptyLines_(CountEmptyLines(doc)) {
   if (const int end = doc.GetStoryEnd(stMainText); behind <= end) {
@@ -102,6 +115,7 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
     if (breaks_.empty() && BeginsText(doc, heading.Par)) first_ = 0;
     breaks_.push_back(CountBreaksBefore(doc, heading.Par));
   }
+  if (FollowCover(doc, headings)) breaksOfCover_ = std::exchange(breaks_[0], 0);
 }
 
 void TChapterPages::Keep(const std::vector<int>& order) const {
@@ -114,6 +128,7 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
   for (const int heading : order) {
     if (static_cast<size_t>(heading) < breaks_.size()) wanted.push_back(breaks_[static_cast<size_t>(heading)]);
   }
+  if (!wanted.empty()) wanted[0] += breaksOfCover_;
   // The one that began the text and the one that now does change parts.
   bool inFormat = false;
   const auto first = std::ranges::find(order, first_);

@@ -8,6 +8,10 @@
 // Because somebody wanted so.
 bool BeginsPage(const TDocEditing& doc, int par);
 
+// Whether the first of the headings begins a page, and no other one of its level: that page ends a cover or a table of
+// contents, whatever chapter follows it.
+bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings);
+
 class TChapterPages {
  public:
   // behind: the paragraph behind the last chapter, with which an annex may begin.
@@ -18,6 +22,7 @@ class TChapterPages {
  private:
   TDocEditing& doc_;
   std::vector<int> breaks_;  // in front of each heading
+  int breaksOfCover_ = 0;    // in front of the first one, which are not its own
   int first_ = -1;           // with which the text begins
   const int emptyLines_;
   int parsBehind_ = -1, breaksBehind_ = 0;

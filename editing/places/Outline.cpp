@@ -372,6 +372,7 @@ void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
     if (units[i].second == place) place = units[i].first;
   }
 
+  const bool followCover = FollowCover(doc_, headings_);
   std::vector<int> order(headings_.size() + 1);
   std::iota(order.begin(), order.end(), 0);
   for (const auto& [first, next] : units) {
@@ -389,7 +390,9 @@ void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
         *before < Count() && std::all_of(headings_.begin() + first, headings_.begin() + next, isDeeper);
     const int last = outline.GetBodyEnd(static_cast<int>(to - order.begin()) - 1);
     const TParBlock pars{parOf(from), last};
-    MoveKeepingPages(doc_, pars, parOf(before), endsPart || RunsOnInFrontOfSection(doc_, pars, parOf(before)));
+    const bool behindCover = *before == 0 && followCover;
+    MoveKeepingPages(doc_, pars, parOf(before),
+                     endsPart || (!behindCover && RunsOnInFrontOfSection(doc_, pars, parOf(before))));
     if (before < from)
       std::rotate(before, from, to);
     else

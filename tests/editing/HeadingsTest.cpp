@@ -717,6 +717,28 @@ TEST_F(HeadingsTest, ACoverKeepsItsPageWhenTheChapterBehindItGoes) {
   EXPECT_EQ(Sections(), u"cP1bP1a|xx");
 }
 
+// Where no other chapter begins a page, the one behind a cover or a table of contents isn't the first chapter's own.
+struct TCover {
+  std::u16string_view Before, Swapped, WithoutFirst;
+};
+class Covers : public HeadingsTest, public testing::WithParamInterface<TCover> {};
+
+TEST_P(Covers, StandAloneWhicheverChapterFollowsThem) {
+  Write(GetParam().Before);
+  Choose({1}).MoveBefore(0);
+  EXPECT_EQ(Sections(), GetParam().Swapped);
+  Doc.Undo();
+  Choose({0}).MoveBefore(-1);
+  EXPECT_EQ(Sections(), GetParam().Swapped);
+  Doc.Undo();
+  Choose({0}).Delete(true);
+  EXPECT_EQ(Sections(), GetParam().WithoutFirst);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Covers,
+                         testing::Values(TCover{u"cP1a1b", u"cP1b1a", u"cP1b"}, TCover{u"S1a1b", u"S|1b1a", u"S|1b"},
+                                         TCover{u"cP1aP1b", u"cP1bP1a", u"cP1b"}));
+
 // Wide pages begin and end in the middle of chapters.
 class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {
  protected:
