@@ -100,7 +100,9 @@ TPlaceInList FindNeighbour(const TComingItems& items) {
   };
   for (const int par : touched) {
     const bool isBetween = std::ranges::any_of(touched, [&](int other) { return isOnOtherSide(par, other); });
-    if (GoOnFrom(items, par, isBetween)) return {doc.Pars[par]->GetList(), LevelOf(*doc.Pars[par])};
+    TAutoList* list = doc.Pars[par]->GetList();
+    const bool staysWhole = items.Moved && list == left;  // and at its level
+    if (GoOnFrom(items, par, isBetween)) return {list, staysWhole ? items.Level : LevelOf(*doc.Pars[par])};
   }
   return {};
 }

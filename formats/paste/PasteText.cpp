@@ -162,7 +162,9 @@ TPaster::TSeat TPaster::TakeSeat(const TComingText& text) {
     }
     BeginLine();
   }
-  return {.Joined = joined, .TakesMark = joined.Behind || !place.HasTextBehind};
+  // A break behind them stays in a paragraph of its own.
+  const bool atEnd = doc_.Caret.Offset == doc_.GetParLength(doc_.Caret.Par) - 1;
+  return {.Joined = joined, .TakesMark = joined.Behind || atEnd};
 }
 
 // What stands before the caret looks as before.

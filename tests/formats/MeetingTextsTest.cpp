@@ -155,7 +155,6 @@ TEST(MeetingTexts, StayAsTheyAreWhenTheyAreParagraphs) {
   }
 }
 
-// The break that ends the heading shares a paragraph with what comes in front of it.
 TEST(MeetingTexts, StayAsTheyAreBehindAHeadingThatAPageBreakEnds) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\ansi{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\snext0\outlinelevel0\b\fs32 )"
@@ -166,9 +165,9 @@ TEST(MeetingTexts, StayAsTheyAreBehindAHeadingThatAPageBreakEnds) {
     doc.SetCaretAt(1, 5, INT32_MAX, cfClearSelection);
     doc.Paste(data);
   });
-  ASSERT_EQ(pasted.size(), 4u);
+  ASSERT_EQ(pasted.size(), 5u);  // the break stays in one of its own
   EXPECT_EQ(pasted[1], "H:Titre");
-  EXPECT_EQ(pasted[2].substr(0, 7), "T:texte");
+  EXPECT_EQ(pasted[2], "T:texte");
 }
 
 }  // namespace

@@ -244,6 +244,19 @@ TEST(Paste, MovedTextTakesItsNumbersAlongHoweverItMoves) {
   }
 }
 
+// Both levels are numbered "1.", and stand at the same place of the line.
+TEST(Paste, AnItemThatPassesSubItemsDoesntBecomeOne) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}})"
+                            R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'01.;}}\listid1}})"
+                            R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
+                            R"(\ls1 A\par\ilvl1 a\par b\par\ilvl0 B\par})"));
+  doc.SetCaretAt(3, 0);
+  doc.Do.MoveParagraphs(true);
+  EXPECT_EQ(doc.Pars[2]->GetText()[0], u'B');
+  EXPECT_EQ(doc.Pars[2]->Format[ppListLevel], 0);
+}
+
 TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
   const std::string levels = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}})"
                              R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'03\'00.\'01;}})";

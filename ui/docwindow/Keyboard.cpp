@@ -50,6 +50,9 @@ bool HasNumberOfStyle(const TPar& par) {
          style->ParFormat[ppListLevel] == par.Format[ppListLevel];
 }
 
+// Headings of other programs may be in a list that shows nothing in front of them.
+bool IsInSilentList(TPar& par) { return par.HasVisibleListNumber() && par.GetListNumberText().empty(); }
+
 // Enter has just led the caret here, or nothing is written yet; the text before it belongs to the same section.
 bool IsJustBegun(const TDoc& doc) {
   const int par = doc.Caret.Par;
@@ -186,7 +189,8 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   if (!atStart && !(key == VK_TAB && SelectsItems(Doc))) return indentPars();
   const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
   if (key == VK_BACK && !shift) {
-    const TPar& item = *Doc.Pars[Doc.Caret.Par];
+    TPar& item = *Doc.Pars[Doc.Caret.Par];
+    if (IsInSilentList(item)) return false;
     // The key means the number, which is the style's. Only an item that was just begun is taken back.
     if (HasNumberOfStyle(item) && !IsJustBegun(Doc)) return !DocFormHost().CheckOwnList(Doc);
     // Another level would have another style, say that of a heading: the paragraph is joined to the one before it.
