@@ -114,6 +114,10 @@ void TPaster::PasteText() {
     ContinueWithItems(doc_, format, first, doc_.Caret.Par - (doc_.Caret.Offset == 0));
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
     doc_.DeleteText({{par, 0}, {par + 1, 0}});
+  // Who writes on does so behind what he has pasted, not in the next paragraph.
+  if (const TDocPos& caret = doc_.Caret; standsBelow_ && !data_.Select && caret.Offset == 0 && caret.Par > 0 &&
+                                         doc_.Pars[caret.Par - 1]->EndsWithMark(scParEnd))
+    PlaceCaret({caret.Par - 1, doc_.GetParLength(caret.Par - 1) - 1});
 }
 
 void TPaster::FitPages() {
@@ -158,6 +162,7 @@ TPaster::TSeat TPaster::TakeSeat(const TComingText& text) {
   if (place.HasTextBefore && !joined.Before) {
     if (endsPar && HasLineBelow(doc_, doc_.Caret.Par)) {
       PlaceCaret({doc_.Caret.Par + 1, 0});
+      standsBelow_ = true;
       return {};
     }
     BeginLine();

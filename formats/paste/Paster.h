@@ -188,6 +188,7 @@ class TPaster {
   bool beginsLine_ = false;          // the mark before it said so
   bool comesBack_ = false;           // what was there
   bool replaces_ = false;            // what was selected
+  bool standsBelow_ = false;         // the paragraph at whose end the caret was
   std::optional<TDocColor> ground_;  // under the words where they were copied, if anybody knows
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question

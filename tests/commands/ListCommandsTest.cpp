@@ -495,8 +495,10 @@ TEST_F(CommandTest, AStyleLeavesAndJoinsTheHierarchyOfOthers) {
 TEST_F(CommandTest, BackspaceTakesAnEmptyClauseBackAndMakesNoHeadingOfIt) {
   TDocBuilder(Doc).Par(u"Objet").Par(u"clause").Par(u"fin");
   Open();
-  const auto list = static_cast<int32_t>(Doc.NewAutoList()->Handle());
+  TAutoList& clauses = *Doc.NewAutoList();
+  const auto list = static_cast<int32_t>(clauses.Handle());
   for (const int level : {0, 1}) {
+    clauses.Levels[static_cast<size_t>(level)].NumberText = {static_cast<char16_t>(level), u'.'};
     TStyle& style = *Doc.Styles.NewStyle();
     style.ParFormat.Set(ppList, list);
     style.ParFormat.Set(ppListLevel, level);
