@@ -6,6 +6,7 @@
 #include <ranges>
 #include <set>
 
+#include "document/model/CellPadding.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
@@ -593,7 +594,7 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat, bo
   // The cell's format is for all paragraphs that fill it, but not for items; nor do several become such by it.
   const int first = text.Start.Par, last = doc_.GetCellRange(first).End.Par;
   const bool isCounted = last > first && kept[ppList] > 0;
-  const bool endsWithItem = format && (*format)[ppList] > 0;
+  const bool endsWithItem = !content.AreWords && format && (*format)[ppList] > 0;
   doc_.SetParFormat(last, withParFormat || isCounted || endsWithItem ? format.value_or(kept) : kept);
   for (int each = first; each < last && !withParFormat && !isCounted; each++) {
     if (!doc_.Pars[each]->GetList()) doc_.SetParFormat(each, kept);
@@ -629,24 +630,26 @@ void TPaster::AppendRows(int table, size_t count) {
 
 // --- At the caret
 
-// Rows of another table take the columns of this one, if it has as many. Others only have to lie within it.
+// Rows of another table take the columns of this one, if it has as many. Others only have to lie within it. The text of
+// all stands as far from the lines as that of this table.
 void TPaster::FitCopiedRows() {
   const TTable table = doc_.GetTable(doc_.Caret.Par);
   const TList<TTableRow*> copied = content_->GetTableRows(0);
   FitTableRowsToWidth(copied, GetRoomForTable(doc_), false);
   const TRowFormat widest = **std::ranges::max_element(copied, {}, &TTableRow::CellCount);
+  const auto row = static_cast<size_t>(table.CellAt(doc_.Caret.Par).Row);
+  const TRowFormat columns = ColumnsOf(table, row, table.Rows[row].Row->LeftEdge, widest.CellCount());
+  for (TTableRow* each : copied) JoinCellPadding(*each, columns);
   const auto isKnown = [&](int32_t edge) {
-    return std::ranges::any_of(table.Rows, [&](const TTable::TRow& row) { return row.Row->FindColumn(edge) >= 0; });
+    return std::ranges::any_of(table.Rows, [&](const TTable::TRow& each) { return each.Row->FindColumn(edge) >= 0; });
   };
   if (std::ranges::all_of(widest.Cells, [&](const TTableCell& cell) { return isKnown(cell.RightEdge); })) return;
 
-  const auto edgesOf = [](const TRowFormat& row) {
-    std::vector<int32_t> edges = {row.LeftEdge};
-    for (const TTableCell& cell : row.Cells) edges.push_back(cell.RightEdge);
+  const auto edgesOf = [](const TRowFormat& format) {
+    std::vector<int32_t> edges = {format.LeftEdge};
+    for (const TTableCell& cell : format.Cells) edges.push_back(cell.RightEdge);
     return edges;
   };
-  const auto row = static_cast<size_t>(table.CellAt(doc_.Caret.Par).Row);
-  const TRowFormat columns = ColumnsOf(table, row, table.Rows[row].Row->LeftEdge, widest.CellCount());
   std::vector<int32_t> from = edgesOf(widest), to = edgesOf(columns);
   if (from.size() != to.size()) {
     if (from.back() <= to.back()) return;
@@ -1047,6 +1050,7 @@ bool TPaster::TakeValuesOfLines(size_t selected) {
 
 // Values that are separated by tabs, as a spreadsheet gives them, count one by one.
 void TPaster::FillCellsWithParagraphs() {
+  const bool areWords = content_ && AreWords(Describe(*content_), {});
   if (content_) {
     const TFragment all = content_->GetMainTextRange();
     bool tabs = true;
@@ -1069,5 +1073,5 @@ void TPaster::FillCellsWithParagraphs() {
   const std::vector<TTable::TCell> cells = GetCellsFor(pieces, blank);
   if (pieces.size() > cells.size()) pieces = Paragraphs(cells.size());
   for (size_t i = CountFilled(cells.size(), pieces.size()); i-- > 0;)
-    FillCell(cells[i].First, {pieces[i % pieces.size()], {}, {}}, false);
+    FillCell(cells[i].First, {.Data = pieces[i % pieces.size()], .AreWords = areWords}, false);
 }

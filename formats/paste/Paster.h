@@ -119,6 +119,7 @@ class TPaster {
     TParFormat Format;                // of its last paragraph
     TDocColor Ground = AutoColor;     // under the block
     bool IsThere = false;             // and stays as it is
+    bool AreWords = false;            // which look like the text there
   };
   struct TCopiedRow {
     TRowFormat Format;

@@ -524,6 +524,50 @@ TEST(Paste, RowsTakeTheColumnsOfTheTable) {
   }
 }
 
+TEST(Paste, WordsOfAnItemFillCellsAsTextAndItemsAsItems) {
+  for (const auto& [copied, isItem] :
+       {std::pair{TFragment{{0, 6}, {0, 10}}, false}, {{{0, 6}, {1, 0}}, false}, {{{0, 0}, {1, 0}}, true}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
+        R"({\*\listoverridetable{\listoverride\listid1\ls1}}\ls1 Alpha beta\par\pard m\par)"
+        R"(\trowd\cellx2000\cellx4000\intbl a\cell b\cell\row\pard end\par})"));
+    doc.Select(copied);
+    const TPasteData copy = doc.CopySelection();
+    SelectPars(doc, {2, 3});
+    const std::string text = isItem ? "Alpha beta|" : "beta|";
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copy); }), "Alpha beta¶m¶" + text + text + "/end¶");
+    for (const int par : {2, 3}) EXPECT_EQ(doc.Pars[par]->GetList() != nullptr, isItem);
+  }
+}
+
+TEST(Paste, RowsOfAWebTableStandInLineWithThoseOfAnother) {
+  constexpr const char* Web =
+      "StartHTML:14\r\n<table border=1><tr><td>x<td>y<tr><td style='padding-top:9px'>z<td>w</table>";
+  const std::string ofCell = R"(\clpadl100\clpadfl3\clpadt100\clpadft3\clpadr100\clpadfr3)";
+  for (const std::string& margins :
+       {std::string(R"(\trgaph100\cellx2000\cellx5000)"), ofCell + R"(\cellx2000)" + ofCell + R"(\cellx5000)"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd)" + margins + R"(\intbl a\cell b\cell\row\pard m\par\pard\par})"));
+    doc.SetCaretAt(4, 0);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = Web}));
+    doc.Select(doc.GetTableRange(4));
+    const TPasteData rows = doc.CopySelection();
+    doc.SetCaretAt(0, 0, 0, cfClearSelection);
+    doc.Paste(rows);
+    ASSERT_TRUE(Outline(doc).starts_with("x|y|/z|w|/a|b|/m¶"));
+    const TList<TTableRow*> now = doc.GetTableRows(0);
+    for (const int row : {0, 1}) {
+      for (const int cell : {0, 1}) {
+        for (const TBorderSide side : {sideLeft, sideTop, sideRight, sideBottom}) {
+          const bool own = row == 1 && cell == 0 && side == sideTop;
+          EXPECT_EQ(now[row]->CellPaddingAt(cell, side), own ? 135 : now[2]->CellPaddingAt(cell, side)) << margins;
+        }
+      }
+    }
+  }
+}
+
 TEST(Paste, AFirstRowIsAsWideAsItsTableInAColumnOfThePage) {
   TDoc doc;
   const std::string row = R"(\trowd\trftsWidth2\trwWidth5000\cellx1500\cellx3000\pard\intbl )";

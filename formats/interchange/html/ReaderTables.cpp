@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/model/CellPadding.h"
 #include "editing/tables/TableEditing.h"
 #include "formats/interchange/html/Reader.h"
 #include "foundation/text/Text.h"
@@ -179,7 +180,9 @@ void TReader::EndTable(int32_t stated, int32_t alignment) {
   // Only lengths fix its width, where they leave much room beside it. Else it follows that of the text.
   const bool wide = edges.back() > room_.cx / 3 * 2, follows = wide || (stated == Unset ? !fixed : stated < 0);
   const int32_t share = follows ? std::min(MulDiv(edges.back(), FullTableWidth, room_.cx), FullTableWidth) : 0;
+  std::vector<TTableRow*> rows;
   for (const TReadRow& row : rows_) {
+    rows.push_back(row.Row);
     row.Row->PreferredWidth = share;
     row.Row->Alignment = alignment;
     size_t column = 0;
@@ -193,6 +196,7 @@ void TReader::EndTable(int32_t stated, int32_t alignment) {
       ShrinkInto(*picture, {wide - PaddingBeside(row, cell), room_.cy});
     }
   }
+  GatherCellPadding(rows);
   rows_.clear();
 }
 
