@@ -1,6 +1,7 @@
 // The LISTBOX control, and the drop-down list of combo boxes.
 #include <algorithm>
 
+#include "platform/MousePresses.h"
 #include "platform/Nls.h"
 #include "platform/controls/ComboParts.h"
 #include "platform/controls/Control.h"

@@ -6,6 +6,7 @@
 #include <deque>
 
 #include "platform/KeyPresses.h"
+#include "platform/MousePresses.h"
 #include "platform/Session.h"
 #include "platform/System.h"
 #include "platform/user/Desktop.h"

@@ -42,8 +42,6 @@ bool LastPressWasKey();
 bool LastPressWasLeft();          // of the mouse
 HWND LastMouseRoot();             // the top-level window that the desktop last told of the mouse
 void MouseRootHidden(HWND root);  // a top-level window that the mouse may have been over
-// The press that has closed a menu or a list goes on to the program's window that it was on, if any.
-void RepeatLastPress();
 // While the desktop has the mouse (a drag to other programs) no records come: asks it where the mouse is.
 void AskDesktopForMouse();
 

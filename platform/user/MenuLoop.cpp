@@ -5,6 +5,7 @@
 
 #include "platform/Look.h"
 #include "platform/MenuKeys.h"
+#include "platform/MousePresses.h"
 #include "platform/user/Accessible.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"

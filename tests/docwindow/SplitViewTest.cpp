@@ -85,6 +85,16 @@ TEST_F(SplitViewTest, TheFirstClickInTheOtherPanePlacesTheCaret) {
   EXPECT_EQ(Doc.Caret, hit.Pos);
 }
 
+TEST_F(SplitViewTest, TheFirstClickInTheOtherPaneBeginsADoubleAndATripleClick) {
+  const POINT word{PointOf(1, 6).x, PointOf(1, 6).y + Areas().Inactive.top};
+  User.DoubleClick(Form->GetHandle(), word);
+  Run();
+  EXPECT_EQ(Doc.Selection[0], MakeParFragment(1, 4, 9));
+  User.Click(Form->GetHandle(), word);
+  Run();
+  EXPECT_EQ(Doc.Selection[0], Doc.GetParRange(1));
+}
+
 TEST_F(SplitViewTest, TheOtherCaretSurvivesTheLossOfAllText) {
   Doc.Select(MakeParFragment(150, 4, 9));
   Doc.SetCaretAt(150, 9);

@@ -9,6 +9,7 @@
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
+#include "platform/MousePresses.h"
 #include "ui/ViewCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
@@ -92,11 +93,9 @@ class TSplitView::TPane : public TCustomControl {
 
   void Dispatch(TWndMessage& message) override {
     if (message.Msg != WM_LBUTTONDOWN && message.Msg != WM_RBUTTONDOWN) return TCustomControl::Dispatch(message);
-    TDocForm& form = split_.form_;
-    if (!form.BeginPress()) return;
-    const POINT point = form.ScreenToClient(ClientToScreen(message.Point()));
+    if (!split_.form_.BeginPress()) return;
     split_.SwitchPane(false);
-    form.Perform(message.Msg, message.WParam, PointToLParam(point));
+    RepeatLastPress();  // so that the next one may be its double click
   }
 
  private:
