@@ -12,6 +12,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/formatting/ListLevels.h"
 #include "editing/formatting/ListPatterns.h"
 #include "editing/formatting/Lists.h"
@@ -220,6 +221,18 @@ std::unique_ptr<TAutoList> LikeNumbersNear(TDoc& doc, const std::vector<int>& pa
   return like;
 }
 
+// The same of bullets, where they touch others.
+std::unique_ptr<TAutoList> LikeTouchedBullets(TDoc& doc, const std::vector<int>& pars) {
+  if (pars.empty()) return nullptr;
+  for (const int par : FindTouchedItems(doc, pars)) {
+    const TPar& item = *doc.Pars[par];
+    const TAutoList& list = *item.GetList();
+    if (LevelOf(item) == 0 && list.IsBulletLevel(0) && IsHeading(item) == IsHeading(*doc.Pars[pars.front()]))
+      return FirstLevelOf(list);
+  }
+  return nullptr;
+}
+
 void ToggleList(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TListKind kind = KindOf(call);
@@ -232,9 +245,14 @@ void ToggleList(const TCommandCall& call) {
   }
   if (state == csOn || gallery.DefaultIndex(kind) < 0) return ApplyGalleryList(doc, nullptr);
   const TAutoList& usual = gallery.Get(kind, gallery.DefaultIndex(kind));
-  const std::vector<int> pars = kind == lkNumbers ? GetItemsToBe(doc) : std::vector<int>();
-  if (const TPar* item = FindItemAround(doc, pars)) return JoinItem(doc, pars, *item);
-  const std::unique_ptr<TAutoList> like = LikeNumbersNear(doc, pars, usual);
+  const std::vector<int> pars = GetItemsToBe(doc);
+  std::unique_ptr<TAutoList> like;
+  if (kind == lkNumbers) {
+    if (const TPar* item = FindItemAround(doc, pars)) return JoinItem(doc, pars, *item);
+    like = LikeNumbersNear(doc, pars, usual);
+  } else if (kind == lkBullets) {
+    like = LikeTouchedBullets(doc, pars);
+  }
   ApplyGalleryList(doc, like ? like.get() : &usual);
 }
 

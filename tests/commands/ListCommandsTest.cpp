@@ -100,6 +100,22 @@ TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
   EXPECT_EQ(Labels(Doc), "1. 1. a. 2.") << "items above the nearest list stay";
 }
 
+TEST_F(CommandTest, BulletsGoOnWithTheListThatTheyTouch) {
+  TDocBuilder(Doc).Pars(4, u"point");
+  Open();
+  TAutoList own;  // as another program had it
+  own.AssignLevels(LoadListGallery().Get(lkBullets, 0));
+  own.Levels[0].NumberText = u"·";
+  Doc.SetCaretAt(1, 0);
+  Doc.Do.ApplyAutoList(own);
+  for (const int par : {0, 2}) {
+    Doc.SetCaretAt(par, 0);
+    ExecuteCommand(cmBullets);
+    EXPECT_EQ(Doc.Pars[par]->GetList(), Doc.Pars[1]->GetList());
+  }
+  EXPECT_EQ(Labels(Doc), "· · · -");
+}
+
 TEST_F(CommandTest, OnlyTheFirstItemsOfAListGoOnWithAnotherAndTheOthersFollow) {
   TDocBuilder(Doc).Pars(5, u"point");
   Open();
