@@ -114,24 +114,27 @@ TEST(TextReader, OneAccentTellsTextsOfDos) {
   }
 }
 
-// What was inserted in the wrong one is undone, and inserted again.
-TEST(TextReader, EachInsertionAsksForTheEncoding) {
+TEST(TextReader, AWrongEncodingIsCorrectedByOpeningOrInsertingAgain) {
   struct TCodecs : TFileQuestions {
     TCodecs() { SetFileQuestions(this); }
     ~TCodecs() override { SetFileQuestions(nullptr); }
     bool AskTextCodec(std::u16string_view, std::string_view, TTextCodec& codec) override {
-      codec = Answer;
+      Proposed = std::exchange(codec, Answer);
       return true;
     }
-    TTextCodec Answer = tcUtf8;
+    TTextCodec Answer = tcUtf8, Proposed = tcUtf8;
   } codecs;
   const std::u16string name = Utf8ToWide(testing::TempDir() + "été.txt");
   SaveFileBytes(name, "\xE9t\xE9");
-  for (const auto& [codec, text] : {std::pair(TTextCodec(5), u"йtй"), {tcWindows1252, u"été"}}) {
-    codecs.Answer = codec;
-    TDoc doc;
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
-    EXPECT_TRUE(doc.Pars[0]->GetText().starts_with(text)) << codec;
+  TTextCodec last = tcWindows1252;
+  for (const bool inserts : {false, true}) {
+    for (const auto& [codec, text] : {std::pair(TTextCodec(5), u"йtй"), {tcWindows1252, u"été"}}) {
+      codecs.Answer = codec;
+      TDoc doc;
+      ASSERT_TRUE(inserts ? doc.Paste({.Source = TPasteData::File, .Text = name}) : doc.LoadFile(name));
+      EXPECT_TRUE(doc.Pars[0]->GetText().starts_with(text)) << codec;
+      EXPECT_EQ(codecs.Proposed, std::exchange(last, codec));
+    }
   }
 }
 

@@ -93,12 +93,11 @@ bool FindCodec(TLoadContext& context, std::string_view& bytes) {
   const bool sure = context.Options.FromMemory || context.Doc.StateFlags[sfQuietLoad] ||
                     !IsPlainText(context.Doc.Format) ||  // a new document
                     (!confirms && (codec == tcUtf8WithBom || (rest.empty() && codec == tcUtf8)));
-  // Text that was inserted in the wrong encoding is undone, and inserted again.
-  const bool inserts = context.Options.InsertInto;
-  if (!sure && !confirms && !inserts && name == lastChoice.FileName && GetFileInfo(name).SameAs(lastChoice.File)) {
-    codec = lastChoice.Codec;
-  } else if (!sure) {
-    if (!FileQuestions().AskTextCodec(name, bytes.substr(MarkLength(bytes, codec)), codec)) return false;
+  if (!sure) {
+    const std::string_view text = bytes.substr(MarkLength(bytes, codec));
+    // Who chose wrongly opens or inserts it again.
+    if (name == lastChoice.FileName && GetFileInfo(name).SameAs(lastChoice.File)) codec = lastChoice.Codec;
+    if (!FileQuestions().AskTextCodec(name, text, codec)) return false;
     lastChoice = {name, GetFileInfo(name), codec};
   }
   bytes.remove_prefix(MarkLength(bytes, codec));
