@@ -6,3 +6,4 @@ inline constexpr const char* NoteEndSelected =
     "note de bas de page ou de fin.";
 inline constexpr const char* NotInNotes =
     "Désolé, mais cette action n'est pas possible dans des notes de bas de page ou de fin.";
+inline constexpr const char* NotInHeaders = "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";

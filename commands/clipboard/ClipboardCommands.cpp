@@ -115,8 +115,9 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
     if (!data) continue;
     data->Mode = mode;
     const bool moved = IsCutOut(doc);
+    const int32_t before = doc.GetLastOperationId();
     if (PasteInto(doc, *data, moved) == ptNothing) continue;
-    if (moved) cut.Return = doc.GetLastOperationId();
+    if (moved && doc.GetLastOperationId() != before) cut.Return = doc.GetLastOperationId();
     return PlayEventSound(esPasted);
   }
 }

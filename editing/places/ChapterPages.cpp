@@ -95,13 +95,9 @@ bool BeginsPage(const TDocEditing& doc, int par) { return CountBreaksBefore(doc,
 bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings) {
   if (headings.empty() || BeginsText(doc, headings[0].Par) || ListBreaksBefore(doc, headings[0].Par).empty())
     return false;
-  int others = 0;
-  for (size_t i = 1; i < headings.size() && headings[i].Par <= doc.GetStoryEnd(stMainText); i++) {
-    if (headings[i].Level > headings[0].Level) continue;
-    if (BeginsPage(doc, headings[i].Par)) return false;
-    others++;
-  }
-  return others > 0;
+  return std::any_of(headings.begin() + 1, headings.end(), [&](const THeading& other) {
+    return other.Level <= headings[0].Level && other.Par <= doc.GetStoryEnd(stMainText) && !BeginsPage(doc, other.Par);
+  });
 }
 
 TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings, int behind)

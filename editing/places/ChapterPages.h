@@ -8,8 +8,8 @@
 // Because somebody wanted so.
 bool BeginsPage(const TDocEditing& doc, int par);
 
-// Whether the first of the headings begins a page, and no other one of its level: that page ends a cover or a table of
-// contents, whatever chapter follows it.
+// Whether the first of the headings begins a page, and not all others of its level do: what ends there is a cover or a
+// table of contents, whatever chapter follows it.
 bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings);
 
 class TChapterPages {

@@ -57,12 +57,19 @@ bool NamesNoObjects(const TContent& content) {
   });
 }
 
+// Only the main text has notes: one that was cut would be lost elsewhere.
+static bool HoldsNote(const TPasteData& data) { return data.Data.find("{\\footnote") != data.Data.npos; }
+
 bool TDocFiles::Paste(TPasteData data) { return PasteInto(*this, std::move(data)) != ptNothing; }
 
 TPasted PasteInto(TDocFiles& doc, TPasteData data, bool moved) {
   doc.CancelPreview();
   if (!data.AtCaret && SelectionHasNoteEndMark(doc)) {
     Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
+    return ptAll;
+  }
+  if (const TStory story = doc.GetStory(GetFirstSelectedPar(doc)); moved && story != stMainText && HoldsNote(data)) {
+    Host().ShowMessageBox(story == stHeadersFooters ? NotInHeaders : NotInNotes, bkInformation, bbOk);
     return ptAll;
   }
   TPaster paster(doc, std::move(data), moved);

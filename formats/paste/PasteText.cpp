@@ -221,7 +221,8 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
   const int place = start.Par;
   const TParLook there(doc_, place);
   const bool hasRows = content.TableRows.Count() > 0, inTable = doc_.IsInTable(place);
-  const bool joinsItems = doc_.Pars[place]->GetList() && KindOf(*content.Pars[0]) == mkItem;
+  const bool besideItem = doc_.Pars[place]->GetList() || (standsBelow_ && doc_.Pars[place - 1]->GetList());
+  const bool joinsItems = besideItem && KindOf(*content.Pars[0]) == mkItem;
   const bool listsApart = foreign_ || (hasOtherLists_ && !joinsItems);
   const TLookOfPlace look = GetLookForPrepared(hasRows || content.Pars.Count() > 1);
   TCompanions companions(doc_, content, isPicture);

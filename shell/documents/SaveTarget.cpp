@@ -83,7 +83,7 @@ constexpr std::string_view PdfFilter = "Document PDF (*.pdf)|*.pdf";
 
 // Pages for others. The document itself still has to be saved.
 void WritePdf(TDoc& doc, const std::u16string& file) {
-  Require(BringUpToDate(doc));
+  Require(OfferHiddenText(doc) && BringUpToDate(doc));
   PrintWithDate(doc, [&] {
     return PrintDocument(doc, {.Printer = file, .Title = WithoutDocumentEnding(ExtractFileName(file))});
   });

@@ -717,7 +717,7 @@ TEST_F(HeadingsTest, ACoverKeepsItsPageWhenTheChapterBehindItGoes) {
   EXPECT_EQ(Sections(), u"cP1bP1a|xx");
 }
 
-// Where no other chapter begins a page, the one behind a cover or a table of contents isn't the first chapter's own.
+// Unless all chapters begin pages, the one behind a cover or a table of contents isn't the first chapter's own.
 struct TCover {
   std::u16string_view Before, Swapped, WithoutFirst;
 };
@@ -728,7 +728,7 @@ TEST_P(Covers, StandAloneWhicheverChapterFollowsThem) {
   Choose({1}).MoveBefore(0);
   EXPECT_EQ(Sections(), GetParam().Swapped);
   Doc.Undo();
-  Choose({0}).MoveBefore(-1);
+  Choose({0}).MoveBefore(ListHeadings(Doc).size() > 2 ? 2 : -1);
   EXPECT_EQ(Sections(), GetParam().Swapped);
   Doc.Undo();
   Choose({0}).Delete(true);
@@ -737,7 +737,8 @@ TEST_P(Covers, StandAloneWhicheverChapterFollowsThem) {
 
 INSTANTIATE_TEST_SUITE_P(, Covers,
                          testing::Values(TCover{u"cP1a1b", u"cP1b1a", u"cP1b"}, TCover{u"S1a1b", u"S|1b1a", u"S|1b"},
-                                         TCover{u"cP1aP1b", u"cP1bP1a", u"cP1b"}));
+                                         TCover{u"cP1aP1b", u"cP1bP1a", u"cP1b"},
+                                         TCover{u"cP1a1bP1d", u"cP1b1aP1d", u"cP1bP1d"}));
 
 // Wide pages begin and end in the middle of chapters.
 class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {

@@ -15,6 +15,7 @@
 #include "platform/Clipboard.h"
 #include "proofing/Thesaurus.h"
 #include "shell/documents/ClipNotes.h"
+#include "tests/helpers/Answers.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/Fixtures.h"
 #include "tests/shell/ShellTest.h"
@@ -144,6 +145,29 @@ TEST_F(ClipboardTest, PastedTextIsWhole) {
   EXPECT_EQ(doc.Pars.Count(), 2);
   EXPECT_EQ(doc.Pars[1]->GetText().substr(0, 6), u"quatre");
   EXPECT_EQ(doc.GetParLength(0), 14);
+}
+
+TEST_F(ClipboardTest, ANoteThatWasCutIsNotLostInAnotherOne) {
+  TDoc& doc = NewText(u"un");
+  doc.Do.InsertNote(false);
+  doc.Do.TypeText(u"première");
+  doc.SetCaretAt(0, doc.GetParLength(0) - 1);
+  doc.Do.TypeText(u" deux");
+  doc.Do.InsertNote(false);
+  doc.Do.TypeText(u"seconde");
+  doc.Select(0, 0, 0, 3);
+  ExecuteCommand(cmCut);
+  const auto paste = [&](int par) {
+    doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+    const TAnswers user({mrOk, mrOk});
+    ExecuteCommand(cmPaste);
+    return user.Asked.size();
+  };
+  const std::u16string before = TextOf(doc);
+  for (int i = 0; i < 2; i++) EXPECT_EQ(paste(doc.Pars.Count() - 1), 1u);
+  EXPECT_EQ(TextOf(doc), before);
+  EXPECT_EQ(paste(0), 0u);
+  EXPECT_NE(doc.GetText(doc.GetParRange(doc.Pars.Count() - 2)).find(u"première"), std::u16string::npos);
 }
 
 TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {

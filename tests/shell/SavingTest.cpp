@@ -161,6 +161,15 @@ TEST_F(SavingTest, APdfIsForOthersAndTheDocumentStillToBeSaved) {
   EXPECT_FALSE(SaveDocument(doc, skSave));
   EXPECT_TRUE(doc.Modified && doc.StateFlags[sfUntitled]);
   EXPECT_TRUE(LoadFileBytes(PathOf("lettre.pdf")).starts_with("%PDF-"));
+
+  doc.Do.TypeText(u"\rmasqué");
+  doc.Do.FormatParagraphs(doc.GetParRange(0), {{ppOutlineLevel, 0}});
+  doc.ToggleCollapse(0);
+  ASSERT_FALSE(doc.GetCollapsedRanges().empty());
+  NameFile(PathOf("entier.pdf"));
+  InDialog([&] { User.Key(VK_RETURN); });  // opens the heading
+  EXPECT_FALSE(SaveDocument(doc, skSave));
+  EXPECT_TRUE(doc.GetCollapsedRanges().empty());
 }
 
 TEST_F(SavingTest, ALetterDoesNotReplaceItsLetterheadUnasked) {

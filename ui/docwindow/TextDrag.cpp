@@ -97,10 +97,10 @@ std::string_view GetDropRefusal(TDocEditing& source, TCompoundFragment ranges, T
   constexpr char16_t Breaks[] = {scSectionBreak, scColumnBreak, scPageBreak, 0};
   const bool breaks = HoldsAnyOf(source, ranges, Breaks), special = breaks || HoldsNoteReference(source, ranges);
   if (special && target.IsNotePar(par)) {
-    return "Désolé, mais cette action n'est pas possible dans des notes de bas de page ou de fin.";
+    return NotInNotes;
   }
   if (moves && special && target.GetStory(par) == stHeadersFooters) {
-    return "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";
+    return NotInHeaders;
   }
   if (moves && breaks && target.IsInTable(par)) return "Cette opération n'est pas possible dans des tableaux.";
   return {};

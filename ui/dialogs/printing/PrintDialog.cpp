@@ -376,23 +376,6 @@ void OfferEnvelopes(TDoc& doc, int count) {
   place.Restore();
 }
 
-// False when the user gives up printing. Where nobody is asked, all of it is printed.
-bool OfferHiddenText(TDoc& doc, bool asks) {
-  if (!doc.HasWindow() || doc.GetCollapsedRanges().empty()) return true;
-  constexpr const char* question =
-      "Des titres de ce document sont réduits : le texte qu'ils masquent ne sera pas imprimé. Voulez-vous les "
-      "développer avant l'impression ?";
-  const TModalResult answer = asks ? ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel) : mrYes;
-  if (answer != mrYes) return answer == mrNo;
-  TCompoundFragment selection = doc.Selection;
-  doc.ExtendOverFollowingCollapsed(selection);
-  TCompoundFragment hidden;
-  for (const auto& [first, last] : doc.GetCollapsedRanges()) hidden.Gather({{first, 0}, doc.GetParEndPos(last)});
-  doc.ExpandCollapsed(hidden);
-  if (doc.HasSelection()) doc.SelectRanges(selection);  // a heading that was selected stood for its hidden text
-  return true;
-}
-
 }  // namespace
 
 void PrintWithDialog(TDoc& doc) {
