@@ -124,7 +124,7 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
   for (const int heading : order) {
     if (static_cast<size_t>(heading) < breaks_.size()) wanted.push_back(breaks_[static_cast<size_t>(heading)]);
   }
-  if (!wanted.empty()) wanted[0] += breaksOfCover_;
+  if (!wanted.empty()) wanted[0] = std::max(wanted[0], breaksOfCover_);
   // The one that began the text and the one that now does change parts.
   bool inFormat = false;
   const auto first = std::ranges::find(order, first_);

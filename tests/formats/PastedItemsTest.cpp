@@ -244,6 +244,20 @@ TEST(Paste, MovedTextTakesItsNumbersAlongHoweverItMoves) {
   }
 }
 
+TEST(Paste, ItemsOfAnotherDocumentGoOnBehindTheLastOneAboveOtherText) {
+  TDoc source, doc;
+  for (TDoc* each : {&source, &doc}) {
+    ASSERT_TRUE(each->LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}})"
+                                R"(\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
+                                R"(\ls1 a\par b\par\pard c\par})"));
+  }
+  source.Select({{0, 0}, {1, 1}});
+  doc.SetCaretAt(1, 1);
+  ASSERT_TRUE(doc.Paste(source.CopySelection()));
+  doc.RenumberLists();
+  EXPECT_EQ(doc.Pars[3]->GetListNumberText().substr(0, 2), u"4.");
+}
+
 // Both levels are numbered "1.", and stand at the same place of the line.
 TEST(Paste, AnItemThatPassesSubItemsDoesntBecomeOne) {
   TDoc doc;
