@@ -7,6 +7,6 @@ class TDoc;
 // switched that off, and tells of those that lead nowhere. False when the user gives up.
 bool BringUpToDate(TDoc& doc);
 
-// Offers to open collapsed headings, whose text would be missing on the pages. False when the user gives up. Where nobody
-// is asked, they are opened.
+// Offers to open collapsed headings, whose text would be missing on the pages. False when the user gives up. Where
+// nobody is asked, they are opened.
 bool OfferHiddenText(TDoc& doc, bool asks = true);
