@@ -141,6 +141,7 @@ TPlaceForText TPaster::DescribePlace() const {
 
 // Words take the place of what is selected. Before paragraphs come, that goes, up to its last mark.
 TPaster::TSeat TPaster::TakeSeat(const TComingText& text) {
+  standsBelow_ = false;  // as at the place before
   if (comesBack_) return {.AsItWas = true};
   const TPlaceForText place = DescribePlace();
   const bool isWords = AreWords(text, place);

@@ -170,4 +170,17 @@ TEST(MeetingTexts, StayAsTheyAreBehindAHeadingThatAPageBreakEnds) {
   EXPECT_EQ(pasted[2], "T:texte");
 }
 
+// Each place is served for itself, from the last to the first.
+TEST(MeetingTexts, ComeToSeveralPlacesAlike) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par b c\par d\par x\par y\par z\par})"));
+  doc.Select({{3, 0}, {5, 0}});
+  const TPasteData data = doc.CopySelection();
+  TCompoundFragment places(TFragment{{0, 0}, {0, 1}});
+  places.Add({{1, 2}, {1, 3}});
+  doc.SelectRanges(places);
+  ASSERT_TRUE(doc.Paste(data));
+  EXPECT_EQ(Describe(doc, doc.GetMainTextRange()).front(), "T:x");
+}
+
 }  // namespace
