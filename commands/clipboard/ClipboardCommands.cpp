@@ -48,6 +48,7 @@ struct {
   int32_t LastStep = 0;
   int Count = 0;
   DWORD Clipboard = 0;
+  int CaretMoves = 0;
   int32_t Return = 0;
 } cut;
 
@@ -65,7 +66,7 @@ void Cut(const TCommandCall& call) {
   if (!CopyToClipboard(doc)) return;
   const int before = doc.UndoIndex;
   DeleteCopiedSelection(doc);
-  cut = {doc.GetLastOperationId(), doc.UndoIndex - before, GetClipboardSequenceNumber()};
+  cut = {doc.GetLastOperationId(), doc.UndoIndex - before, GetClipboardSequenceNumber(), doc.CaretMoves};
   if (!doc.HasSelection()) PlayEventSound(esCut);
 }
 
@@ -74,6 +75,8 @@ bool PasteCutBack(TDoc& doc) {
   if (!doc.CanUndo() || cut.Count == 0 || cut.Clipboard != GetClipboardSequenceNumber()) return false;
   const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
   if (last.Id != cut.LastStep || doc.Caret != last.CaretAfter || doc.Selection != last.SelectionAfter) return false;
+  // Who puts the caret into a cell wants the columns or rows in front of it, also where the cut had left it.
+  if (GetClipboardManager().GetCopiedCells() != ccNone && doc.CaretMoves != cut.CaretMoves) return false;
   doc.Do.TakeStepsBack(cut.Count);
   return true;
 }

@@ -112,6 +112,7 @@ void TDocView::RefreshCaret() {
 
 void TDocView::MoveCaret(const TDocPos& target, TMoveMode mode, int key) {
   InvalidateSpot();
+  CaretMoves++;
   TDocPos pos = target;
   while (pos.Par + 1 < Pars.Count() && IsParHidden(pos.Par)) pos = {pos.Par + 1, 0};
   const bool navigates = key >= VK_END && key <= VK_DOWN;

@@ -142,6 +142,7 @@ class TDocView : public TDocLayout {
 
   // --- Caret and selection. Questions about them stand in SelectionQueries.h and SelectedSections.h.
   TDocPos Caret;
+  int CaretMoves = 0;  // how often the user put it somewhere, also where it stood
   TCompoundFragment Selection;
   bool HasSelection() const { return !Selection.IsCaretOnly(); }
   bool HasSingleSelection() const { return HasSelection() && Selection.Count() == 1; }

@@ -21,6 +21,7 @@
 #include "tests/shell/ShellTest.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 #include "ui/ViewCommandIds.h"
 #include "ui/dialogs/finding/FindForm.h"
 
@@ -202,6 +203,22 @@ TEST_F(ClipboardTest, CutRowsGoAndOfferTheirWaysBack) {
   EXPECT_FALSE(IsCommandEnabled(pmNewColumns));
   for (const int command : {pmNewRows, pmCells, pmCellContent}) EXPECT_TRUE(ExecuteCommand(command));
   EXPECT_EQ(doc.GetTable(0).Rows.size(), 3u);
+}
+
+TEST_F(ClipboardTest, TheLastRowOrColumnGoesInFrontOfTheOneBefore) {
+  for (const int command : {cmSelectRow, cmSelectColumn}) {
+    for (const bool clicks : {true, false}) {
+      TDoc& doc = NewText(u"");
+      Offer({Rtf("{\\rtf1\\trowd\\cellx2000\\cellx4000\\intbl a\\cell b\\cell\\row\\intbl c\\cell d\\cell\\row}")});
+      ExecuteCommand(cmPaste);
+      doc.SetCaretAt(4, 0);
+      ExecuteCommand(command);
+      ExecuteCommand(cmCut);
+      if (clicks) doc.MoveCaret(doc.Caret, TDoc::mmMove);
+      ExecuteCommand(cmPaste);
+      EXPECT_EQ(TextOf(doc)[0], !clicks ? u'a' : command == cmSelectRow ? u'c' : u'b');
+    }
+  }
 }
 
 // Pasted where it was cut, with nothing done in between. The history goes on behind it as behind anything else.

@@ -66,6 +66,7 @@ void TDocForm::MoveCaretTo(const TDocPos& pos, bool clearSelection) {
   TDocPos target = Doc.ClampToVisible(pos);
   Doc.LocatePos(target, true);
   const TFlagScope still(Doc, {sfNoCaretScroll});
+  Doc.CaretMoves++;
   Doc.SetCaretPos(target, cfOnlyIfChanged | (clearSelection ? cfClearSelection : 0));
 }
 
