@@ -46,8 +46,7 @@ void InsertPageBreak(TDocEditing& doc, int par) {
   if (ended && ended->Format.BreakKind == sbContinuous && !SharesTextEvenly(*ended))
     return doc.SetSectionBreakType(par - 1, sbNextPage);
   InsertEmptyPar(doc, par);
-  doc.InsertText(u"\f", {par, 0});
-  FormatBreakAlone(doc, par);
+  BeginWithPageBreak(doc, par);
 }
 
 void SetBreaksBefore(TDocEditing& doc, int par, int wanted) {

@@ -84,7 +84,7 @@ void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind) {
   pages.TitlePage = 0;
   InsertEmptyPar(doc, added);
   if (kind == sbNextPage && samePages) {
-    doc.InsertText(u"\f", {added, 0});
+    BeginWithPageBreak(doc, added);
   } else {
     const TSectionSettings settings = next;
     TSection& section = *NewSectionBefore(doc, added, kind);
@@ -95,7 +95,6 @@ void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind) {
     ReplaceEndMark(doc, added, tkSectionBreak, section.Handle());
     doc.SetSectionSettings(next, settings);
   }
-  FormatBreakAlone(doc, added);
   doc.Caret = caret;
   doc.GetPostActions().Caret = asked;
 }
@@ -108,8 +107,25 @@ bool EndsBehindColumns(const TDocEditing& doc) {
 
 void InsertEmptyPar(TDocEditing& doc, int par) {
   TParList pars;
-  pars.Add(std::make_unique<TPar>(doc))->Content.AddTag(tkChar, scParEnd);
+  TPar& added = *pars.Add(std::make_unique<TPar>(doc));
+  TCharFormat letters = DefaultCharFormat();
+  if (par > 0 && !doc.IsInTable(par - 1) && doc.Pars[par - 1]->Format[ppOutlineLevel] == BodyText) {
+    letters = doc.GetCharFormatAt({par - 1, doc.GetParLength(par - 1) - 1});
+    added.Format = doc.Pars[par - 1]->Format;
+    MakeBreakAlone(added.Format);
+  } else if (const int normal = doc.Styles.IndexOfId(siNormal); normal >= 0) {
+    doc.Styles[normal]->ResolveFormat(&letters, &added.Format);
+    added.Format.Set(ppStyle, normal);
+    FillUnsetParProps(added.Format, DefaultParFormat());
+  }
+  added.Content.AddFirstFormat(letters);
+  added.Content.AddTag(tkChar, scParEnd);
   doc.ReplacePars(par, 0, std::move(pars), stMainText);
+}
+
+void BeginWithPageBreak(TDocEditing& doc, int par) {
+  doc.InsertFormat = doc.Pars[par]->GetPlainFormat(0);
+  doc.InsertText(u"\f", {par, 0});
 }
 
 void DeletePageBreak(TDocEditing& doc, const TDocPos& pos) {

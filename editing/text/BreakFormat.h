@@ -52,7 +52,8 @@ void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind);
 bool IsPageBreak(const TPar& par);                      // a page or column break alone
 bool IsBreakAlone(const TPar& par);                     // likewise, or that of a section
 TDocPos GetTextStart(const TDocEditing& doc, int par);  // behind the page and column breaks in front
-void InsertEmptyPar(TDocEditing& doc, int par);
+void InsertEmptyPar(TDocEditing& doc, int par);  // like the text in front, or usual text behind a heading or a table
+void BeginWithPageBreak(TDocEditing& doc, int par);  // which looks like its text
 // The mark of a paragraph gets one of its own, behind it, with as many characters from in front of it.
 void PartEndMark(TDocEditing& doc, int par, int32_t before = 0);
 

@@ -159,7 +159,7 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
         (&section == left.Ended && left.WasPageBreak) || (&section == behind.Ended && behind.WasPageBreak);
     doc.JoinSections(next, section);
     if (wasPageBreak) {
-      doc.InsertText(u"\f", {par, 0});
+      BeginWithPageBreak(doc, par);
       continue;
     }
     if (!seam.Emptied || doc.GetParLength(par) > 1 || (doc.IsInTable(par - 1) && doc.IsInTable(par + 1))) continue;

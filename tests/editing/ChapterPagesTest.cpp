@@ -7,6 +7,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/places/Outline.h"
+#include "editing/text/BreakFormat.h"
 #include "tests/helpers/DocBuilder.h"
 
 namespace {
@@ -20,13 +21,20 @@ constexpr std::string_view Beginnings = "nfphbs";
 constexpr std::string_view Ends = "-TIAE";
 
 void WriteChapters(TDocEditing& doc, std::string_view beginnings, char end) {
+  for (const auto& [id, name] : {std::pair(siNormal, u"Normal"), {siHeading1, u"heading 1"}}) {
+    TStyle& style = *doc.Styles.NewStyle();
+    style.Id = id;
+    style.StoredName = name;
+    style.CharFormat[cpBold] = id == siHeading1;
+  }
   TDocBuilder text(doc);
   for (size_t i = 0; i < beginnings.size(); i++) {
     const char16_t heading = static_cast<char16_t>(u'A' + i), body = static_cast<char16_t>(u'a' + i);
     if (beginnings[i] == 'p') text.Special(scPageBreak).Par();
     if (beginnings[i] == 's') text.SectionBreak();
     if (beginnings[i] == 'h') text.Special(scPageBreak);
-    text.Par({&heading, 1}, {{ppOutlineLevel, 0}, {ppPageBreakBefore, beginnings[i] == 'f'}}).Text({&body, 1});
+    text.Par({&heading, 1}, {{ppStyle, 1}, {ppOutlineLevel, 0}, {ppPageBreakBefore, beginnings[i] == 'f'}})
+        .Text({&body, 1});
     if (end == 'E' && i % 2 == 0) text.Par();
     if (i + 1 < beginnings.size() && beginnings[i + 1] == 'b') text.Special(scPageBreak);
     text.Par();
@@ -55,6 +63,14 @@ std::string ReadPages(TDocEditing& doc) {
     if (endsSection || doc.GetParLength(par) == 1) pages += endsSection ? '|' : '_';
   }
   return pages;
+}
+
+// What somebody types there is text.
+bool BreaksLookLikeText(TDocEditing& doc) {
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (IsBreakAlone(*doc.Pars[par]) && doc.Pars[par]->GetPlainFormat(0)[cpBold] == 1) return false;
+  }
+  return true;
 }
 
 // Sections begin pages also where others come to stand in front of them.
@@ -87,6 +103,8 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
       if (end == 'E' && hasSections) continue;  // an empty line may take the break of a section in
       TDocEditing doc;
       WriteChapters(doc, beginnings, end);
+      for (const THeading& heading : ListHeadings(doc))
+        doc.FormatParText(heading.Par, 0, doc.GetParLength(heading.Par), {{cpBold, 1}});
       const std::string before = ReadPages(doc);
       const std::string annex = end == 'A' ? "|z" : "";
       std::vector<TChapter> chapters;
@@ -101,6 +119,7 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
           const std::vector<THeading> headings = ListHeadings(doc);
           TOutline outline(doc, headings, 8);
           outline.SelectOnly(from);
+          doc.InsertFormat[cpBold] = 1;  // the caret stands in a heading
           std::vector<TChapter> moved = chapters;
           moved.erase(moved.begin() + from);
           if (place == 5) {
@@ -115,6 +134,7 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
           const std::string expected = Join(moved, first) + annex;
           std::string pages = ReadPages(doc);
           if (hasSections) pages = WithoutNewSections(pages, expected);
+          EXPECT_TRUE(BreaksLookLikeText(doc)) << beginnings << end << " " << from << " to " << place;
           EXPECT_EQ(pages, expected) << beginnings << end << " " << from << " to " << place;
           doc.Undo();
           ASSERT_EQ(ReadPages(doc), before);
