@@ -293,6 +293,11 @@ void TPage::DropCheckpoint(int serial) {
   spareCheckpoints_ = std::exchange(checkpoints_, {});
 }
 
+void TPage::CountNotesAnew(const TSection& section) {
+  if (section.FootnoteOptions.Restart == nrEachSection) NextFootnote = section.FootnoteOptions.StartAt;
+  if (section.EndnoteOptions.Restart == nrEachSection) NextEndnote = section.EndnoteOptions.StartAt;
+}
+
 // --- Headers and footers
 
 int32_t TPage::GetHeaderHeight() const {

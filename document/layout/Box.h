@@ -230,6 +230,7 @@ class TPage : public TBox {
   TBox* FooterBox = nullptr;
   int32_t NextFootnote = 0;  // the numbers that the next automatic references take
   int32_t NextEndnote = 0;
+  void CountNotesAnew(const TSection& section);  // which begins, if it has numbers of its own
   // Note texts that still wait for a place. Empty when nothing waits.
   std::unique_ptr<TCompoundFragment> Footnotes;
   std::unique_ptr<TCompoundFragment> Endnotes;

@@ -383,10 +383,8 @@ void TPageBuilder::ChooseSection(const TLastMainLine& last) {
     page_.NextFootnote = before.NextFootnote;
     page_.NextEndnote = before.NextEndnote;
     if (doc_.IsDraft()) return;
-    const bool newPage = &before != &page_;
-    if ((foot.Restart == nrEachSection && last.Ended) || (foot.Restart == nrEachPage && newPage))
-      page_.NextFootnote = foot.StartAt;
-    if (end.Restart == nrEachSection && last.Ended) page_.NextEndnote = end.StartAt;
+    if (last.Ended) page_.CountNotesAnew(*section_);
+    if (foot.Restart == nrEachPage && &before != &page_) page_.NextFootnote = foot.StartAt;
   } else {
     page_.NextFootnote = foot.StartAt;
     page_.NextEndnote = end.StartAt;

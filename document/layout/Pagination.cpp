@@ -273,7 +273,8 @@ int TLinePlacer::PrepareLines() {
   const int first =
       std::max(dropCap ? 1 : 0, std::min(static_cast<int>(behind - par_.Lines.begin()), par_.GetLineCount() - 1));
   const bool note = story_ == stFootnotes || story_ == stEndnotes;
-  if (note ? par_.SyncNoteMarks() : par_.UpdateNoteMarks(first, page_.NextFootnote, page_.NextEndnote)) {
+  int footnote = page_.NextFootnote, endnote = page_.NextEndnote;  // some of them may come to the next page
+  if (note ? par_.SyncNoteMarks() : par_.UpdateNoteMarks(first, footnote, endnote)) {
     Wrap(first);
   } else if (!areas_.empty()) {
     if (!fresh) Wrap(first);

@@ -224,7 +224,7 @@ void TPar::RestoreLayout(std::unique_ptr<TSavedLayout> saved) {
 
 // --- Notes
 
-bool TPar::UpdateNoteMarks(int fromLine, int footCounter, int endCounter) {
+bool TPar::UpdateNoteMarks(int fromLine, int& footCounter, int& endCounter) {
   if (!Has(pfFields)) return false;
   int32_t unit = fromLine < Lines.Count() ? Lines[fromLine]->FirstUnit : 0;
   while (unit > 0 && Content.ItemBefore(unit).Length() == 0) unit = Content.ItemBefore(unit).Unit;

@@ -78,10 +78,23 @@ void TRangeLayout::SkipCollapsed() {
     return;
   const bool sectionEnds =
       doc_.GetSection(first) != doc_.GetSection(last) || doc_.Pars[last]->EndsWithMark(scSectionBreak);
+  CountHiddenNotes(first, last);
   range_.Start = {last + 1, 0};
   if (last >= range_.End.Par) range_.Start = range_.End;
   if (sectionEnds) flags_ |= lrSectionBreak;
   DropChain();
+}
+
+// So that those behind keep their numbers. A page that counts its own footnotes has none of these.
+void TRangeLayout::CountHiddenNotes(int first, int last) {
+  for (int par = first; par <= last; par++) {
+    TPar& hidden = *doc_.Pars[par];
+    if (doc_.Pars[par - 1]->GetSectionBreak() && !doc_.IsDraft()) page_.CountNotesAnew(*doc_.GetSection(par));
+    hidden.Normalize();
+    int footnote = page_.NextFootnote;
+    if (hidden.UpdateNoteMarks(0, footnote, page_.NextEndnote)) hidden.Relayout(false);
+    if (doc_.GetSection(par)->FootnoteOptions.Restart != nrEachPage) page_.NextFootnote = footnote;
+  }
 }
 
 // --- Keep with next

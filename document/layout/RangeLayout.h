@@ -41,6 +41,7 @@ class TRangeLayout {
   bool PlacePar();    // false: the box ends here
   bool PlaceTable();  // TableLayout.cpp
   void SkipCollapsed();
+  void CountHiddenNotes(int first, int last);
   void StartChain(int par, bool keepTable = false);
   void ContinueChain();
   bool IsChainTooLong();

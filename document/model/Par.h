@@ -133,8 +133,8 @@ class TPar : public TPooled {
   // Puts the lines aside, so that the paragraph can be laid out for another purpose meanwhile.
   std::unique_ptr<TSavedLayout> DetachLayout();
   void RestoreLayout(std::unique_ptr<TSavedLayout> saved);
-  // Numbers the note references from a line on. True when a mark changed.
-  bool UpdateNoteMarks(int fromLine, int footCounter, int endCounter);
+  // Numbers the note references from a line on, and counts on. True when a mark changed.
+  bool UpdateNoteMarks(int fromLine, int& footCounter, int& endCounter);
   bool SyncNoteMarks();  // a paragraph of a note takes the mark of its reference
 
  private:

@@ -1001,6 +1001,30 @@ TEST(Positions, WhatACollapsedHeadingHidesIsOpenedWhenItIsLookedFor) {
   EXPECT_EQ(doc.Pars[0]->Format[ppCollapsed], 0);
 }
 
+TEST(Notes, KeepTheirNumbersBehindACollapsedHeading) {
+  for (const TNoteRestart restart : {nrContinuous, nrEachSection}) {
+    TShownDoc doc;
+    TDocBuilder text(doc);
+    text.Text(u"a").Note(u"").Note(u"", true).Par().Par(u"Titre", {{ppOutlineLevel, 0}, {ppCollapsed, 1}});
+    text.Text(u"b").Note(u"").Note(u"", true).SectionBreak().Text(u"c").Note(u"").Note(u"").Note(u"", true).Par();
+    text.Par(u"Suite", {{ppOutlineLevel, 0}}).Text(u"d").Note(u"").Note(u"", true).Par();
+    for (const auto& section : doc.Sections)
+      section->FootnoteOptions.Restart = section->EndnoteOptions.Restart = restart;
+    doc.StateFlags.set(sfCollapsedRangesStale);
+    const auto marks = [&] {
+      doc.FreeLayout();
+      doc.PaginateAll();
+      std::u16string all;
+      for (const TField* note : doc.CollectFields(doc.GetMainTextRange(), fkNoteRef)) all += note->MarkText + u" ";
+      return all;
+    };
+    const std::u16string folded = marks();
+    doc.ToggleCollapse(1);
+    EXPECT_EQ(folded, marks());
+    EXPECT_TRUE(folded.ends_with(restart == nrContinuous ? u"5 iv " : u"3 ii "));
+  }
+}
+
 TEST(Surface, PagesStandInRows) {
   TShownDoc doc;
   TDocBuilder(doc).Pars(120, u"Ligne");
