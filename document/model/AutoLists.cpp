@@ -21,6 +21,20 @@ void TAutoList::AssignWithPictures(const TAutoList& other, TDocModel& doc) {
   }
 }
 
+void TAutoList::CompleteLevels(int described) {
+  if (described == 1) SingleLevel = true;
+  if (described == 0 || SingleLevel) return;
+  for (int i = described; i < LevelCount; i++) {
+    TListLevel& level = Levels[static_cast<size_t>(i)] = Levels[static_cast<size_t>(i) - 1];
+    level.ParFormat.Set(ppLeftIndent, std::max(0, level.ParFormat[ppLeftIndent]) + 720);
+    const auto own = static_cast<char16_t>(i), above = static_cast<char16_t>(i - 1);
+    const bool showsOthers = std::ranges::count_if(level.NumberText, [](char16_t c) { return c < LevelCount; }) > 1;
+    const size_t place = level.NumberText.find(above);
+    if (place != std::u16string::npos)
+      level.NumberText.replace(place, 1, showsOthers ? std::u16string{above, u'.', own} : std::u16string{own});
+  }
+}
+
 bool TAutoList::Equals(const TAutoList& other, int flags) const {
   if (SingleLevel != other.SingleLevel) return false;
   for (int i = 0; i < CountedLevels(); i++) {

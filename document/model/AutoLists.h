@@ -73,6 +73,7 @@ class TAutoList : public THandled<TAutoList> {
 
   void AssignLevels(const TAutoList& other);                        // and SingleLevel
   void AssignWithPictures(const TAutoList& other, TDocModel& doc);  // the copy has its own pictures
+  void CompleteLevels(int described);                               // of a file that describes only those it uses
 
   enum TCompare { AnyStart = 1, StylesOnly = 2 };
   bool Equals(const TAutoList& other, int flags = 0) const;

@@ -4,6 +4,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
+#include "editing/Actions.h"
 #include "formats/Document.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Fonts.h"
@@ -281,6 +282,20 @@ TEST(RtfReader, StylesAndLists) {
   EXPECT_EQ(doc.Styles[mine.BasedOn]->Id, siHeading1);
   EXPECT_EQ(doc.Pars[0]->GetListNumberText(), u"3. ");
   EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], 0);
+}
+
+TEST(RtfReader, DeeperItemsHaveNumbersAlsoWhereTheFileDescribesFewerLevels) {
+  const std::string first = R"({\listlevel\levelnfc0{\leveltext\'02\'00.;}\fi-360\li720})";
+  for (const auto& [levels, number] : {std::pair(first, u"1. "),
+                                       {first + R"({\listlevel\levelnfc4{\leveltext\'02\'01);}})", u"a) "},
+                                       {first + R"({\listlevel\levelnfc0{\leveltext\'03\'00.\'01;}})", u"1.1.1 "}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list\listhybrid)" + levels +
+                              R"(\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}}\pard\ls1 a\par b\par})"));
+    doc.Caret = {1, 0};
+    for (int level = 1; level <= 2; level++) doc.Do.StepListLevel(1);
+    EXPECT_EQ(doc.Pars[1]->GetListNumberText(), number);
+  }
 }
 
 TEST(RtfReader, OldNumberingBecomesOneList) {

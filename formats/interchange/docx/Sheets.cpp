@@ -133,9 +133,13 @@ void TSheets::ReadNumbering() {
     definition.Levels.SingleLevel = Val(node->FindChild("w:multiLevelType")) == u"singleLevel";
     definition.Node = node;
     definition.Style = Val(node->FindChild("w:numStyleLink"));
+    int described = 0;
     for (const TXML* level : *node) {
-      if (level->Name == "w:lvl") ReadLevel(definition.Levels, level, part);
+      if (level->Name != "w:lvl") continue;
+      ReadLevel(definition.Levels, level, part);
+      described = std::max(described, static_cast<int>(LevelIndex(level)) + 1);
     }
+    definition.Levels.CompleteLevels(described);
   }
   for (const TXML* node : *part.Root) {
     if (node->Name != "w:num") continue;

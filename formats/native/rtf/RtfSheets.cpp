@@ -414,6 +414,9 @@ void TRtfReader::EndSheetGroup(TFrame& frame) {
     case rw_lfolevel:
       level_++;
       break;
+    case rw_list:
+      listDefinitions_.back()->CompleteLevels(level_);
+      break;
     case rw_listoverride:
       EndListOverride();
       break;
