@@ -414,6 +414,16 @@ TEntryLooks KeepOtherTables(TDocEditing& doc, TStyleChange& change, const TField
 
 // --- The table
 
+// Words that were written in front of the title, in its line, are a part of it.
+TDocPos FindTableStart(TDocEditing& doc, const TField& table) {
+  const TDocPos start = doc.GetFieldRange(table).Start;
+  const TStyle* style = doc.Pars[start.Par]->GetStyle();
+  const std::u16string before = doc.Pars[start.Par]->GetText().substr(0, static_cast<size_t>(start.Offset));
+  const auto isText = [](char16_t c) { return c >= u' ' || c == scNoBreakSpace; };  // nothing that a title would lose
+  const bool isTitle = style && style->Id == siTocTitle && std::ranges::all_of(before, isText);
+  return isTitle ? TDocPos{start.Par, 0} : start;
+}
+
 // Removes the bookmarks that lie on a table as a whole, and returns their names: links to it lead there.
 std::vector<std::u16string> TakeTableBookmarks(TDocEditing& doc, const TField& table) {
   const TFragment range = doc.GetFieldRange(table);
@@ -469,6 +479,11 @@ TEntryLooks PrepareStyles(TDocEditing& doc, const TTableRequest& request, int pa
 
 TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place) {
   const TTOC_Options& options = request.Options;
+  if (request.Old && place < doc.GetFieldRange(*request.Old).Start) {
+    const TDocPos end = doc.GetFieldRange(*request.Old).End;
+    doc.DeleteField(*request.Old);
+    doc.InsertFieldMarks(*request.Old, {place, end});
+  }
   std::vector<std::u16string> names =
       request.Old ? TakeTableBookmarks(doc, *request.Old) : std::vector<std::u16string>();
   const int par = MakeRoomForPars(doc, place);
@@ -516,7 +531,7 @@ TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place
 
 // The page numbers need pages that hold the table, so they come with a step of their own.
 void MakeTable(TDocEditing& doc, const TTableRequest& request) {
-  const TDocPos place = request.Old ? doc.GetFieldRange(*request.Old).Start
+  const TDocPos place = request.Old ? FindTableStart(doc, *request.Old)
                                     : TDocPos{doc.HasSelection() ? doc.Selection.Last().End.Par : doc.Caret.Par, 0};
   if (doc.GetStory(place.Par) != stMainText) return;
   TField* table = nullptr;
@@ -729,7 +744,7 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
   if (LevelOfEntry(doc.Pars[first]->GetStyle()) > 0) {
     options.HasTitle = false;
   } else if (!hasTab(first) && (hasEntry || (options.HasTitle && !entries.empty()))) {
-    options.Title = doc.GetText(doc.GetParRange(first), stPlain);
+    options.Title = doc.GetText({FindTableStart(doc, table), doc.GetParEndPos(first)}, stPlain);
     TrimSpacesW(options.Title);
     options.HasTitle = !options.Title.empty();
   }

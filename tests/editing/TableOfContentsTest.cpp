@@ -65,6 +65,38 @@ TEST(TableOfContents, HasOneEmptyLineBehindIt) {
   }
 }
 
+TEST(TableOfContents, AndIndexesLeaveTheTextOnceThatSharesTheirFirstOrLastLine) {
+  const auto type = [](TThesis& doc, int) { doc.SetCaretAt(1, 0), doc.Do.TypeText(u"Mon "); };
+  const auto joinBefore = [](TThesis& doc, int) { doc.Do.DeleteText({{0, 6}, {1, 0}}); };
+  const auto joinBehind = [](TThesis& doc, int last) {
+    doc.Do.DeleteText({{last, doc.GetParLength(last) - 1}, {last + 1, 0}});
+  };
+  const std::tuple<TFieldType, std::function<void(TThesis&, int)>, const char*> cases[] = {
+      {ftToc, type, "Carnet|Mon Table des matières|Un\t1|Fin|Un|"},
+      {ftToc, joinBefore, "Carnet|Table des matières|Un\t1|Fin|Un|"},
+      {ftToc, joinBehind, "Carnet|Table des matières|Un\t1|Fin|Un|"},
+      {ftIndex, type, "Carnet|Mon |un, 1|Fin|Un|"},
+      {ftIndex, joinBefore, "Carnet|un, 1|Fin|Un|"},
+      {ftIndex, joinBehind, "Carnet|un, 1|Fin|Un|"},
+  };
+  for (const auto& [kind, write, text] : cases) {
+    TThesis doc(R"(Carnet\par Fin\par\s1 Un{\xe un}\par)");
+    const auto make = [&](TField* old) {
+      kind == ftToc ? InsertTableOfContents(doc, old ? AnalyseTableOfContents(doc, *old) : Usual(), old)
+                    : InsertIndex(doc, u"INDEX", old);
+    };
+    doc.SetCaretAt(1, 0);
+    make(nullptr);
+    const int last = doc.GetStoryEnd(stMainText) - 2 - (kind == ftToc);
+    if (kind == ftToc) doc.Do.DeleteText({{last + 1, 0}, {last + 2, 0}});  // the empty line
+    write(doc, last);
+    for (int i = 0; i < 2; i++) doc.Act([&] { make(doc.Find(kind)); });
+    std::u16string left = Text(doc);
+    std::ranges::replace(left, char16_t{scTab}, u'\t');
+    EXPECT_EQ(WideToUtf8(left), text);
+  }
+}
+
 TEST(TableOfContents, HasOneBlankBehindANumberThatEndsWithOne) {
   TNovel doc;
   TAutoList list;
