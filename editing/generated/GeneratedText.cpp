@@ -4,6 +4,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/text/BreakFormat.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
 
@@ -63,8 +64,13 @@ int MakeRoomForPars(TDocEditing& doc, TDocPos place) {
   if (doc.IsRowEnd(place.Par)) return place.Par + 1;
   place.Offset = std::min(place.Offset, doc.GetParLength(place.Par) - 1);
   if (place.Offset == 0) return place.Par;
-  doc.UpdateInsertFormat(place, true);
-  doc.InsertText(u"\r", place);
+  if (place.Offset == doc.GetParLength(place.Par) - 1) {
+    PartEndMark(doc, place.Par);
+    TakeNextStyle(doc, place.Par + 1);
+  } else {
+    doc.UpdateInsertFormat(place, true);
+    doc.InsertText(u"\r", place);
+  }
   return place.Par + 1;
 }
 

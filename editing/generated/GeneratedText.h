@@ -36,7 +36,8 @@ class TStyledPar {
 // What remains of a text when other programs have set its blanks and marks: for comparing.
 std::u16string LettersOf(std::u16string_view text);
 
-// The paragraph in front of which new ones go; one that holds text before the place is split there.
+// The paragraph in front of which new ones go; one that holds text before the place is split there. At its end, that
+// leaves a plain line.
 int MakeRoomForPars(TDocEditing& doc, TDocPos place);
 
 // Puts paragraphs in front of one, with the field round them, and deletes the old field with its text. The caret goes

@@ -529,10 +529,15 @@ TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place
   return table;
 }
 
+// Behind the line at whose end the caret stands, else in front of it.
+TDocPos FindPlaceForTable(TDocEditing& doc) {
+  const TDocPos caret = doc.HasSelection() ? doc.Selection.Last().End : doc.Caret;
+  return caret.Offset >= doc.GetParLength(caret.Par) - 1 ? caret : TDocPos{caret.Par, 0};
+}
+
 // The page numbers need pages that hold the table, so they come with a step of their own.
 void MakeTable(TDocEditing& doc, const TTableRequest& request) {
-  const TDocPos place = request.Old ? FindTableStart(doc, *request.Old)
-                                    : TDocPos{doc.HasSelection() ? doc.Selection.Last().End.Par : doc.Caret.Par, 0};
+  const TDocPos place = request.Old ? FindTableStart(doc, *request.Old) : FindPlaceForTable(doc);
   if (doc.GetStory(place.Par) != stMainText) return;
   TField* table = nullptr;
   doc.Do.Run(daInsertToc, [&] { table = &WriteTable(doc, request, place); });

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "document/model/FieldTypes.h"
+#include "document/model/ParKinds.h"
 #include "editing/ActionKinds.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/formatting/FormatRequests.h"
@@ -62,6 +63,23 @@ TEST(TableOfContents, HasOneEmptyLineBehindIt) {
     const int behind = doc.GetFieldRange(*doc.Find(ftToc)).End.Par + 1;
     EXPECT_EQ(doc.GetParLength(behind), 1);
     EXPECT_EQ(doc.Pars[behind + 1]->GetChar(0), u'U');
+  }
+}
+
+TEST(TableOfContents, AndIndexesStandBehindTheLineAtWhoseEndTheyAreInserted) {
+  const std::tuple<TFieldType, TDocPos, const char16_t*> cases[] = {
+      {ftToc, {0, 2}, u"Un|*||a|b|"},   {ftToc, {1, 0}, u"Un|*||a|b|"},   {ftToc, {1, 1}, u"Un|a|*||b|"},
+      {ftToc, {2, 1}, u"Un|a|b|*||"},   {ftIndex, {0, 2}, u"Un|*||a|b|"}, {ftIndex, {1, 0}, u"Un|*|a|b|"},
+      {ftIndex, {1, 1}, u"Un|a|*||b|"}, {ftIndex, {2, 1}, u"Un|a|b|*||"},
+  };
+  for (const auto& [type, place, text] : cases) {
+    TThesis doc(R"(\s1 Un\par\pard a\par b\par)");
+    doc.SetCaretAt(place.Par, place.Offset);
+    doc.Act([&] { type == ftToc ? InsertTableOfContents(doc, Usual()) : InsertIndex(doc, u"INDEX"); });
+    const TFragment made = doc.GetFieldRange(*doc.Find(type));
+    doc.Do.ReplaceText({made.Start, {made.End.Par, doc.GetParLength(made.End.Par) - 1}}, u"*");
+    EXPECT_EQ(Text(doc), text);
+    EXPECT_FALSE(IsHeading(*doc.Pars[made.Start.Par + 1]));
   }
 }
 
