@@ -99,6 +99,15 @@ bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings) 
   });
 }
 
+TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters) {
+  const int par = chapters.Start.Par, end = chapters.End.Par;
+  if (end >= doc.GetStoryEnd(stMainText) || BeginsText(doc, par) || BeginsPage(doc, par)) return chapters;
+  for (const TDocPos& pos : ListBreaksBefore(doc, end + 1)) {
+    if (pos.Par <= end) chapters.End = pos.Offset > 0 ? pos : doc.GetParEndPos(pos.Par - 1);
+  }
+  return chapters;
+}
+
 TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings, int behind)
     : doc_(doc), emptyLines_(CountEmptyLines(doc)) {
   if (const int end = doc.GetStoryEnd(stMainText); behind <= end) {

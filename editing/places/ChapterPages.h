@@ -12,6 +12,9 @@ bool BeginsPage(const TDocEditing& doc, int par);
 // table of contents, whatever chapter follows it.
 bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings);
 
+// Text of whole chapters, without the page break that the next one begins with. Who begins a page takes one along.
+TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters);
+
 class TChapterPages {
  public:
   // behind: the paragraph behind the last chapter, with which an annex may begin.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "editing/DocEditing.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/places/Outline.h"
 #include "editing/text/BreakFormat.h"
 #include "tests/helpers/DocBuilder.h"
@@ -140,6 +141,20 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
           ASSERT_EQ(ReadPages(doc), before);
         }
       }
+    }
+  }
+}
+
+TEST(ChapterPages, SelectedTextTakesTheNextBreakOnlyWhenItBeginsAPageItself) {
+  for (const std::string beginnings : {"nnpp", "nnbb"}) {
+    TDocEditing doc;
+    WriteChapters(doc, beginnings, '-');
+    const std::vector<THeading> headings = ListHeadings(doc);
+    for (const size_t chapter : {1, 2}) {
+      const TFragment range{{headings[chapter].Par, 0}, doc.GetParEndPos(headings[chapter + 1].Par - 1)};
+      const TFragment taken = WithoutBreakBehind(doc, range);
+      EXPECT_EQ(taken == range, chapter == 2);
+      EXPECT_TRUE(taken == range || taken.End.Par == range.Start.Par + 1);
     }
   }
 }

@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardManager.h"
 #include "document/model/StateFlags.h"
+#include "editing/places/ChapterPages.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
@@ -400,7 +401,9 @@ TOutline OutlineToEdit(const TCommandCall& call) {
 }
 
 void SelectHeadings(const TCommandCall& call) {
-  call.Doc().SelectRanges(OutlineToEdit(call).GetRanges(call.Id == cmSelectHeadingsWithBody));
+  TCompoundFragment ranges = OutlineToEdit(call).GetRanges(call.Id == cmSelectHeadingsWithBody);
+  for (TFragment& range : ranges) range = WithoutBreakBehind(call.Doc(), range);
+  call.Doc().SelectRanges(ranges);
   Map()->KeepChosen(call.Doc());
   FocusDocument();
 }
