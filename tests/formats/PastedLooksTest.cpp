@@ -9,6 +9,18 @@
 #include "tests/formats/PasteOutlines.h"
 #include "tests/helpers/PictureWindow.h"
 
+namespace {
+
+// What new documents are made from.
+struct TTemplate : TFileQuestions {
+  explicit TTemplate(std::string sheet) : Sheet(std::move(sheet)) { SetFileQuestions(this); }
+  ~TTemplate() override { SetFileQuestions(nullptr); }
+  bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
+  const std::string Sheet;
+};
+
+}  // namespace
+
 TEST(Paste, BuiltInStylesLeaveTheLookToTheTextAndStillArrive) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0\i heading 7;}}\s1\i a\par})"));
@@ -114,18 +126,14 @@ TEST(Paste, HeadingsLookAsTheirStyleDoesInTheDocument) {
 }
 
 TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
-  struct TTemplate : TFileQuestions {
-    bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
-    std::string Sheet = R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28 heading 1;})"
-                        R"({\s2\sbasedon0\fs26 heading 2;}}\s0\fs24\par})";
-  } questions;
-  SetFileQuestions(&questions);
+  const TTemplate model(R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28 heading 1;})"
+                        R"({\s2\sbasedon0\fs26 heading 2;}}\s0\fs24\par})");
   TDoc source;
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}{\s1\sbasedon0\fs40 heading 1;})"
                                R"({\s2\sbasedon0\fs36 heading 2;}}\s1\fs40 un\par})"));
   source.SelectStory();
   for (const bool prepared : {false, true}) {
-    std::string sheet = questions.Sheet;
+    std::string sheet = model.Sheet;
     if (prepared) sheet.replace(sheet.find("28"), 2, "32");
     TDoc target;
     ASSERT_TRUE(target.LoadBytes(sheet));
@@ -138,18 +146,13 @@ TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
   }
   // Of documents that become one, the first with headings says it.
   TDoc letter, whole;
-  ASSERT_TRUE(letter.LoadBytes(R"({\rtf1 deux\par})") && whole.LoadBytes(questions.Sheet));
+  ASSERT_TRUE(letter.LoadBytes(R"({\rtf1 deux\par})") && whole.LoadBytes(model.Sheet));
   for (TDoc* part : {&letter, &source}) AppendDocument(whole, *part);
   EXPECT_EQ(whole.Styles[whole.Styles.IndexOfId(siHeading1)]->CharFormat[cpSize], 40);
-  SetFileQuestions(nullptr);
 }
 
 TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
-  struct TTemplate : TFileQuestions {
-    bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
-    std::string Sheet = R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2 heading 2;}}\par})";
-  } questions;
-  SetFileQuestions(&questions);
+  const TTemplate model(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2 heading 2;}}\par})");
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(
       R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
@@ -157,7 +160,7 @@ TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
       R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
       R"({\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s2\ls1\ilvl1 heading 2;}}\s1\ls1 un\par})"));
   source.SelectStory();
-  ASSERT_TRUE(target.LoadBytes(questions.Sheet));
+  ASSERT_TRUE(target.LoadBytes(model.Sheet));
   for (int time = 0; time < 2; time++) ASSERT_TRUE(target.Paste(source.CopySelection()));
   target.RenumberLists();
   EXPECT_EQ(target.Pars[1]->ListNumber, 2);
@@ -166,17 +169,12 @@ TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
   EXPECT_EQ(first.ParFormat[ppList], target.Pars[1]->Format[ppList]);
   EXPECT_EQ(second.ParFormat[ppList], first.ParFormat[ppList]) << "though no text has it";
   EXPECT_EQ(second.ParFormat[ppListLevel], 1);
-  SetFileQuestions(nullptr);
 }
 
 TEST(Paste, HeadingsOfTheFirstPageSayHowOthersOfTheirLevelLook) {
-  struct TTemplate : TFileQuestions {
-    bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
-    std::string Sheet = R"({\rtf1{\stylesheet{Normal;}{\s1\b heading 1;}{\s2\i heading 2;}}\par})";
-  } questions;
-  SetFileQuestions(&questions);
+  const TTemplate model(R"({\rtf1{\stylesheet{Normal;}{\s1\b heading 1;}{\s2\i heading 2;}}\par})");
   TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(questions.Sheet));
+  ASSERT_TRUE(doc.LoadBytes(model.Sheet));
   const TPasteData page{.Source = TPasteData::Html,
                         .Data = "StartHTML:14\r\n<h1 style='color:white;background:red'>x</h1><p>y</p>"};
   for (int time = 0; time < 2; time++) ASSERT_TRUE(doc.Paste(page));
@@ -184,7 +182,24 @@ TEST(Paste, HeadingsOfTheFirstPageSayHowOthersOfTheirLevelLook) {
   EXPECT_TRUE(doc.Pars[2]->GetPlainFormat(1) == doc.Pars[0]->GetPlainFormat(1));
   EXPECT_EQ(doc.Styles[doc.Styles.IndexOfId(siHeading1)]->CharFormat[cpHighlight], 0x0000FF);
   EXPECT_EQ(doc.Styles[doc.Styles.IndexOfId(siHeading1 + 1)]->CharFormat[cpItalic], 1) << "the page has none of it";
-  SetFileQuestions(nullptr);
+}
+
+TEST(Paste, AHeadingOfAPageThatTheDocumentLacksLooksAsInTheTemplateButNoLargerThanThoseAboveIt) {
+  const TTemplate model(R"({\rtf1{\stylesheet{\fs22 Normal;}{\s1\fs40 heading 1;}{\s2\b\fs28\sb90 heading 2;}}\par})");
+  for (const auto& [size, wanted] : {std::pair(24, 24), {36, 28}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\fs22 Normal;}{\s1\i\fs)" + std::to_string(size) +
+                              R"( heading 1;}}\fs22 a\par})"));
+    doc.SetCaretAt(0, 1);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<h2>x</h2><h4>y</h4><p>z</p>"}));
+    for (const int par : {1, 2}) {  // the template has no fourth level
+      const TCharFormat chars = doc.Pars[par]->GetPlainFormat(1);
+      EXPECT_EQ(chars[cpSize], wanted) << par;
+      EXPECT_TRUE(chars[cpBold] == 1 && chars[cpItalic] == 0) << par;
+      EXPECT_EQ(doc.Pars[par]->Format[ppSpaceBefore], 90) << par;
+      EXPECT_EQ(doc.Pars[par]->Format[ppKeepWithNext], 1) << par;
+    }
+  }
 }
 
 TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {

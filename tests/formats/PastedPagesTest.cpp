@@ -111,16 +111,16 @@ TEST(Paste, AParagraphOfAPageJoinsTheClauseThatItComesTo) {
 
 // As Chromium copies them, as Firefox does, and from a word processor in the browser; behind a heading and in its
 // words.
-TEST(Paste, HeadingsOfAPageLookLikeThoseOfTheDocumentButForTheirSize) {
+TEST(Paste, HeadingsOfAPageLookLikeThoseOfTheDocumentButForASizeThatItNames) {
   const std::string look = "style='color: rgb(16, 20, 24); font: 18px Arial; -webkit-text-stroke-width: 0px'";
   const struct {
     TDocPos Place;
     std::string Page;
     int32_t Size;
-  } cases[] = {{{1, 0}, "<h1>x</h1><p>y</p>", 48},
+  } cases[] = {{{1, 0}, "<h1>x</h1><p>y</p>", 30},
                {{1, 0}, "<h1 " + look + ">x</h1><p>y</p>", 27},
                {{1, 0}, "<h1><span style='font-size:20pt;font-weight:400;color:#222'>x</span></h1><p>y</p>", 40},
-               {{1, 0}, "<h2>x</h2><p>y</p>", 36},  // there is none of its level here
+               {{1, 0}, "<h2>x</h2><p>y</p>", 30},  // there is none of its level here
                {{0, 5}, "<span " + look + ">x</span>", 30},
                {{0, 5}, "<p " + look + ">x</p><br class='Apple-interchange-newline'>", 30},
                {{0, 5}, "<p>x</p>", 30}};

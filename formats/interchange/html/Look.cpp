@@ -34,7 +34,7 @@ constexpr std::pair<std::string_view, std::string_view> TagDefaults[] = {
     {"h1", "font-size:2em;margin:.67em 0"},
     {"h2", "font-size:1.5em;margin:.83em 0"},
     {"h3", "font-size:1.17em;margin:1em 0"},
-    {"h4", "margin:1.33em 0"},
+    {"h4", "font-size:1em;margin:1.33em 0"},
     {"h5", "font-size:.83em;margin:1.67em 0"},
     {"h6 h7 h8 h9", "font-size:.67em;margin:2.33em 0"},
     {"table thead tbody tfoot", "vertical-align:middle"},

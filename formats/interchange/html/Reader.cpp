@@ -96,6 +96,30 @@ void ImportHeadingStyles(TStyleList& styles, TDocEditing* target) {
   }
 }
 
+// Headings that a document lacks are kept with what follows, and no larger than those above them. Where the template
+// doesn't know them either, they look like these.
+void ShapeMissingHeadings(TStyleList& styles, const TStyleList& target) {
+  const TStyle* above = nullptr;
+  for (int id = siHeading1; id <= siHeading9; id++) {
+    TStyle& style = *styles[styles.IndexOfId(id)];
+    const bool isMissing = target.IndexOfId(id) < 0, hasLook = !isMissing || !style.CharFormat.IsClear();
+    if (isMissing) style.ParFormat.Set(ppKeepWithNext, 1);
+    if (isMissing && above) {
+      TCharFormat chars, higher;
+      TParFormat place;
+      style.ResolveFormat(&chars, nullptr);
+      above->ResolveFormat(&higher, &place);
+      if (!hasLook) {
+        style.CharFormat = higher;
+        for (const TParProp prop : {ppAlignment, ppSpaceBefore, ppSpaceAfter}) style.ParFormat.Set(prop, place[prop]);
+      } else if (chars[cpSize] > higher[cpSize]) {
+        style.CharFormat[cpSize] = higher[cpSize];
+      }
+    }
+    if (hasLook) above = &style;
+  }
+}
+
 size_t CountCells(const TNode& node) {
   size_t count = node.Is("td th");
   for (const TNode* child : node.Children) count += CountCells(*child);
@@ -164,6 +188,12 @@ bool IsWholeHeading(const TNode& node) {
   return element->Is(Headings);
 }
 
+// The first one is the browser's; what the page says comes behind it.
+void ReplaceUsualSize(TDeclarations& declarations, int32_t halfPoints) {
+  const auto usual = std::ranges::find(declarations, "font-size", &TDeclaration::Name);
+  usual->Value = std::to_string(halfPoints / 2) + (halfPoints % 2 ? ".5pt" : "pt");
+}
+
 // Bullets that word processors have written as letters of a symbol font, with blanks that are none of its signs.
 std::u16string SignsOf(std::u16string_view text, std::u16string_view font) {
   constexpr char16_t NoBreakSpace = 0xA0;
@@ -185,6 +215,7 @@ void TReader::Read(TTree tree) {
   target_ = target;
   const bool forCell = context_.Doc.StateFlags[sfPasteIntoTable];
   ImportHeadingStyles(context_.Doc.Styles, target);
+  if (target) ShapeMissingHeadings(context_.Doc.Styles, target->Styles);
   context_.ListsRead = true;
 
   const TNode* page = tree.Root().Child("html");
@@ -264,13 +295,13 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
     std::erase_if(declarations, [](const TDeclaration& each) { return each.Name.starts_with("background"); });
   }
   TScope scope = outer;
-  scope.Look.ApplyCssDeclarations(node, declarations);
   if (node.Is(Headings)) scope.Heading = node.Name[1] - '0';
-  if (const TStyle* style = HeadingOfTarget(scope.Heading); style && IsWholeHeading(node)) {
-    TCharFormat there;
-    style->ResolveFormat(&there, nullptr);
-    scope.Look.TakeStyle(there);
-  }
+  const TStyle* heading = HeadingOfTarget(scope.Heading);
+  TCharFormat there;
+  if (heading) heading->ResolveFormat(&there, nullptr);
+  if (heading && node.Is(Headings)) ReplaceUsualSize(declarations, there[cpSize]);
+  scope.Look.ApplyCssDeclarations(node, declarations);
+  if (heading && IsWholeHeading(node)) scope.Look.TakeStyle(there);
   if (node.Block) scope.Block = scope.Look.CharFormat(scope.CellShading);
   scope.Tables += node.Is("table") && (!node.PlacesTables || scope.Tables > 0);
 
@@ -451,20 +482,20 @@ void TReader::BeginParagraph(const TScope& scope) {
   if (scope.Heading) ShapeNewStyle(scope);
 }
 
-// Headings look like those of the document, but for their size, and like the next higher ones where it has none of
-// their level. The first text of a new document brings its own look.
+// Headings look as their styles do in the document, or would if they were used there, but for a size that the page
+// names. The first text of a new document brings its own look.
 const TStyle* TReader::HeadingOfTarget(int level) const {
-  while (target_ && level > 0 && target_->Styles.IndexOfId(level) < 0) level--;
-  const TStyle* style = target_ && level > 0 ? target_->Styles[target_->Styles.IndexOfId(level)] : nullptr;
-  return style && !isOpen_(*style) ? style : nullptr;
+  if (!target_ || level == 0) return nullptr;
+  const TStyle* style = context_.Doc.Styles[context_.Doc.Styles.IndexOfId(level)];
+  while (level > 0 && target_->Styles.IndexOfId(level) < 0) level--;
+  const bool isOpen =
+      level > 0 ? isOpen_(*target_->Styles[target_->Styles.IndexOfId(level)]) : style->CharFormat.IsClear();
+  return isOpen ? nullptr : style;
 }
 
-// A style that the document doesn't have yet, or that nobody has chosen there, looks like the first heading that has
-// it.
+// One that nobody has chosen there looks like the first heading that has it.
 void TReader::ShapeNewStyle(const TScope& scope) {
-  const int there = target_ ? target_->Styles.IndexOfId(scope.Heading) : -1;
-  const bool isNew = target_ && (there < 0 || isOpen_(*target_->Styles[there]));
-  if (!isNew || !shaped_.insert(scope.Heading).second) return;
+  if (!target_ || HeadingOfTarget(scope.Heading) || !shaped_.insert(scope.Heading).second) return;
   TStyle& style = *context_.Doc.Styles[par_[ppStyle]];
   TCharFormat look = scope.Block;
   look[cpLanguage] = look[cpCharStyle] = Unset;
@@ -477,10 +508,9 @@ void TReader::ShapeNewStyle(const TScope& scope) {
 // What no page says comes from the style that the paragraph will have in the document.
 void TReader::TakeStyleOfTarget(const TScope& scope) {
   if (!target_) return;
-  const int index = target_->Styles.IndexOfId(scope.Heading ? scope.Heading : siNormal);
-  if (index < 0) return;
+  const TStyle& style = *context_.Doc.Styles[par_[ppStyle]];
   TParFormat there;
-  target_->Styles[index]->ResolveFormat(nullptr, &there, TStyle::ListIndents);
+  style.ResolveFormat(nullptr, &there, TStyle::ListIndents);
   for (const TParProp prop : {ppWidowControl, ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppNoHyphenation,
                               ppContextualSpacing, ppSuppressLineNumbers}) {
     par_.Set(prop, there[prop]);
@@ -495,7 +525,7 @@ void TReader::TakeStyleOfTarget(const TScope& scope) {
       for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent}) par_.Set(prop, there[prop]);
     }
   }
-  if (scope.List || !target_->Styles[index]->HasList()) return;
+  if (scope.List || !style.HasList()) return;
   for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) par_.Set(prop, there[prop]);
 }
 
