@@ -263,14 +263,11 @@ void TPagePainter::PaintLines(TBox& box, int x, int y) {
   x += box.PixelMargins.left;
   y += box.PixelMargins.top;
   const TDocColor cellShading = GetCellShading(box.GetCellBox());
-  const auto first = std::partition_point(box.Lines.begin(), box.Lines.end(), [&](const TLine* line) {
-    return y + doc_.TwipsToPixelsY(line->Top + line->Height) + Pixels(line->Descent) + 5 <= clip_.top;
-  });
   std::vector<TPlace> places;
-  for (auto line = first; line != box.Lines.end(); ++line) {
-    const int top = y + doc_.TwipsToPixelsY((*line)->Top);
-    if (top - Pixels((*line)->Ascent) - 5 >= clip_.bottom) break;
-    places.push_back(PlaceLine(**line, x, top, cellShading));
+  for (TLine* line : box.Lines) {
+    const int top = y + doc_.TwipsToPixelsY(line->Top), bottom = y + doc_.TwipsToPixelsY(line->Top + line->Height);
+    if (top - Pixels(line->Ascent) - 5 >= clip_.bottom) break;
+    if (bottom + Pixels(line->Descent) + 5 > clip_.top) places.push_back(PlaceLine(*line, x, top, cellShading));
   }
   TFills shading, lines;
   for (const TPlace& place : places) AddParShading(place, shading);

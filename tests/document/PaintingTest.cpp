@@ -182,12 +182,13 @@ TEST(Painting, PagesAndLinesStandWhereTheirTwipsSay) {
 TEST(Painting, ScrollingAndPartialPaintsLeaveTheSamePicture) {
   TDocView doc;
   TDocBuilder b(doc);
+  b.Format({{cpSize, 96}}).Par(u"Titre").Format({{cpSize, 20}}).SectionBreak(sbContinuous);
   for (int i = 0; i < 90; i++) b.Format({{cpItalic, i % 2}, {cpSize, 20 + i % 7 * 4}}).Par(u"fjord Ägypten, « jäger »");
   for (int i = 0; i < 20; i++) b.Row({u"ici", u"là"});
   b.Par();
   TPictureWindow window(doc, 900, 500);
   doc.Repaint();
-  for (const int y : {18, 37, 300, 280, 1500, 1410, 0}) {
+  for (const int y : {18, 37, 300, 280, 160, 110, 1500, 1410, 0}) {
     doc.ScrollTo(0, y);
     doc.Select(y / 20, 2, y / 20 + 3, 5);
     doc.Select(y / 20, 4, y / 20 + 1, 5);
