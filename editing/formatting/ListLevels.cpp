@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "document/model/ParKinds.h"
 #include "editing/formatting/ListPatterns.h"
 #include "editing/undo/Memory.h"
 
@@ -57,9 +58,9 @@ bool HasItemsLike(const TDocModel& doc, const TPar& item, int level) {
 
 namespace {
 
-// The list in which a paragraph finds itself on another level. Bullets among numbers are a list of their own: an item
-// that leaves them counts with the numbers, and one that comes to stand among them becomes a bullet. Those that move
-// together, from a first paragraph on, stay to each other as they were.
+// The list in which a paragraph finds itself on another level: its own, where that has such items. Bullets among
+// numbers are a list of their own: an item that leaves them counts with the numbers, and one that comes to stand among
+// them becomes a bullet. Those that move together, from a first paragraph on, stay to each other as they were.
 TAutoList* ListOnLevel(const TDocModel& doc, int par, int level, int firstMoved) {
   TAutoList *own = doc.Pars[par]->GetList(), *joined = nullptr;
   const bool inwards = level > doc.Pars[par]->Format[ppListLevel];
@@ -67,28 +68,33 @@ TAutoList* ListOnLevel(const TDocModel& doc, int par, int level, int firstMoved)
   for (int before = par - 1; before >= first && doc.Pars[before]->EndsWithMark(scParEnd); before--) {
     TAutoList* list = doc.Pars[before]->GetList();
     const int32_t there = doc.Pars[before]->Format[ppListLevel];
-    if (!list) break;
-    if (there < level) return inwards && joined && list == own ? joined : own;
-    if (there > level || joined) continue;
-    joined = list;
-    if (!inwards) return before >= firstMoved ? own : joined;
+    if (!list || IsHeading(*doc.Pars[before]) != IsHeading(*doc.Pars[par])) break;
+    if (there < level) return joined && (!inwards || list == own) ? joined : own;
+    if (there > level) continue;
+    if (list == own || (!inwards && before >= firstMoved)) return own;
+    if (!joined) joined = list;
   }
-  return own;
+  return joined && !inwards ? joined : own;
 }
 
 // Sub-items look like those of the items before: a), where the list itself would have 2.1.
 TAutoList* ListLikeEarlierSubItems(TDocEditing& doc, int par, int level) {
-  TAutoList* own = doc.Pars[par]->GetList();
-  const std::vector<int> items = doc.CollectListParagraphs(*own, doc.GetStoryStart(doc.GetStory(par)), par);
-  for (int before = par - 1; before > items.front(); before--) {
+  TAutoList *own = doc.Pars[par]->GetList(), *subItems = nullptr;
+  const int first = doc.CollectListParagraphs(*own, doc.GetStoryStart(doc.GetStory(par)), par).front();
+  for (int before = par - 1; before >= first; before--) {
     TAutoList* list = doc.Pars[before]->GetList();
-    if (!list || LevelOf(*doc.Pars[before]) != level) continue;
-    if (list == own || list->IsBulletLevel(level) || doc.IsStyleList(*list)) return list;
-    TAutoList* anew = doc.NewAutoList();
-    anew->AssignWithPictures(*list, doc);
-    return anew;
+    if (!list || IsHeading(*doc.Pars[before]) != IsHeading(*doc.Pars[par])) continue;
+    const int there = LevelOf(*doc.Pars[before]);
+    if (there == level && !subItems) subItems = list;
+    if (there >= level) continue;
+    if (list == own && subItems) break;
+    subItems = nullptr;  // of another list
   }
-  return own;
+  if (!subItems || subItems == own) return own;
+  if (subItems->IsBulletLevel(level) || doc.IsStyleList(*subItems)) return subItems;
+  TAutoList* anew = doc.NewAutoList();
+  anew->AssignWithPictures(*subItems, doc);
+  return anew;
 }
 
 // One level deeper or higher, for the paragraphs of the ranges that are in a list. They take the indents that the user

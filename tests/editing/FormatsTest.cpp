@@ -500,21 +500,33 @@ TEST(Formatting, AnItemJoinsTheListAmongWhoseItemsItComesToStand) {
     std::string Before, After;  // each item by its list and level
     int Par, Delta;
   } cases[] = {
-      {"A0 B1 B1 A0", "A0 B1 A0 A0", 2, -1}, {"A0 B1 B1 A0", "A0 B1 B1 B1", 3, 1},
-      {"A0 A1 B0 B0", "A0 A1 B0 B1", 3, 1},  {"A0 A1 B0", "A0 A1 B1", 2, 1},  // a list of its own below another
+      {"A0 B1 B1 A0", "A0 B1 A0 A0", 2, -1},
+      {"A0 B1 B1 A0", "A0 B1 B1 B1", 3, 1},
+      {"A0 A1 B0 B0", "A0 A1 B0 B1", 3, 1},
+      {"A0 A1 B0", "A0 A1 B1", 2, 1},  // a list of its own below another
       {"A0 -- B1", "A0 -- B0", 2, -1},
+      // Chapters, and lists for themselves, say nothing about it.
+      {"A0 H1 A0 A0", "A0 H1 A0 A1", 3, 1},
+      {"A0 A1 H0 A1", "A0 A1 H0 A0", 3, -1},
+      {"H0 A1 H0", "H0 A1 H1", 2, 1},
+      {"A0 B0 B1 A0", "A0 B0 B1 A1", 3, 1},
+      {"A0 B0 A1", "A0 B0 A0", 2, -1},
   };
   for (const auto& [before, after, par, delta] : cases) {
     TTestDoc doc;
     std::map<char, int32_t> lists = {{'-', 0}};
-    for (const char name : {'A', 'B'}) {
+    for (const char name : {'A', 'B', 'H'}) {
       TAutoList& list = *doc.NewAutoList();
       list.SingleLevel = false;
       lists[name] = static_cast<int32_t>(list.Handle());
     }
     TDocBuilder builder(doc);
-    for (size_t at = 0; at < before.size(); at += 3)
-      builder.Par(u"a", {{ppList, lists[before[at]]}, {ppListLevel, std::max(0, before[at + 1] - '0')}});
+    for (size_t at = 0; at < before.size(); at += 3) {
+      const int level = std::max(0, before[at + 1] - '0');
+      builder.Par(
+          u"a",
+          {{ppList, lists[before[at]]}, {ppListLevel, level}, {ppOutlineLevel, before[at] == 'H' ? level : BodyText}});
+    }
     doc.SetCaretAt(par, 0);
     const TParFormat old = doc.Pars[par]->Format;
     doc.Do.StepListLevel(delta);
