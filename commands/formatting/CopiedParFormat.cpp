@@ -20,13 +20,24 @@ std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TDoc& doc) {
   if (!list) return TParFormatClipboard::TListPlace{};
   const auto copy = std::make_shared<TAutoList>();
   copy->AssignLevels(*list);
-  return TParFormatClipboard::TListPlace{copy, std::max(0, format[ppListLevel])};
+  return TParFormatClipboard::TListPlace{copy, std::max(0, format[ppListLevel]), list->Handle()};
 }
 
-// Clauses, and numbers with words such as "Décision n° 2", count on through the document; simple steps begin anew.
-TAutoList* FindListToGoOn(const TDoc& doc, const TAutoList& copied) {
-  const std::u16string& text = copied.Level(0).NumberText;
-  if (copied.SingleLevel && std::ranges::none_of(text, IsCharAlphaW)) return nullptr;
+// The list itself, if the text has it.
+TAutoList* FindCopiedList(const TDoc& doc, const TParFormatClipboard::TListPlace& place) {
+  TAutoList* list = TAutoList::FromHandle(place.Handle);
+  const TFragment story = doc.GetStoryRange(doc.GetStory(doc.Caret.Par));
+  return list && !doc.CollectListParagraphs(*list, story.Start.Par, story.End.Par).empty() ? list : nullptr;
+}
+
+// Items go on with the list that was copied. So do clauses, and numbers with words such as "Décision n° 2", through the
+// document; simple steps begin anew.
+TAutoList* FindListToGoOn(const TDoc& doc, const TParFormatClipboard::TListPlace& place) {
+  const auto isItem = [&](int par) { return doc.Pars[par]->GetList() != nullptr; };
+  TAutoList* own = FindCopiedList(doc, place);
+  if (own && std::ranges::all_of(GetItemsToBe(doc), isItem)) return own;
+  const TAutoList& copied = *place.List;
+  if (copied.SingleLevel && std::ranges::none_of(copied.Level(0).NumberText, IsCharAlphaW)) return nullptr;
   const int first = doc.GetStoryStart(doc.GetStory(doc.Caret.Par));
   for (int par = GetFirstSelectedPar(doc); par-- > first;) {
     TAutoList* list = doc.Pars[par]->GetList();
@@ -37,7 +48,7 @@ TAutoList* FindListToGoOn(const TDoc& doc, const TAutoList& copied) {
 
 void PasteListPlace(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
   doc.Do.Run(daApplyAutoList, [&] {
-    if (TAutoList* list = FindListToGoOn(doc, *place.List))
+    if (TAutoList* list = FindListToGoOn(doc, place))
       doc.Do.ApplyOwnList(*list);
     else
       doc.Do.ApplyAutoList(*place.List);
@@ -51,14 +62,15 @@ void PasteListPlace(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
   });
 }
 
-// Then its numbers stay as they count now.
+// Then its numbers stay as they count now. Where the copied list isn't, one that looks the same will do.
 bool HavePlace(const TDoc& doc, const TParFormatClipboard::TListPlace& place) {
-  const TListLevel& copied = place.List->Level(place.Level);
+  const TAutoList* copied = FindCopiedList(doc, place);
+  const TListLevel& look = place.List->Level(place.Level);
   return std::ranges::all_of(GetItemsToBe(doc), [&](int par) {
     const TAutoList* list = doc.Pars[par]->GetList();
     if (!list || doc.Pars[par]->Format[ppListLevel] != place.Level) return false;
     const TListLevel& own = list->Level(place.Level);
-    return own.NumberStyle == copied.NumberStyle && own.NumberText == copied.NumberText;
+    return copied ? list == copied : own.NumberStyle == look.NumberStyle && own.NumberText == look.NumberText;
   });
 }
 

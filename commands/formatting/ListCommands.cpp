@@ -347,44 +347,40 @@ TDisabledReason NeedsOwnNumbers(const TCommandCall& call) {
 
 std::set<int> LevelsOf(TDoc& doc, const TAutoList& list) {
   std::set<int> levels;
-  for (const int par : ParagraphsOf(doc, list)) levels.insert(doc.Pars[par]->Format[ppListLevel]);
+  for (const int par : ParagraphsOf(doc, list)) levels.insert(LevelOf(*doc.Pars[par]));
   return levels;
 }
 
-// The last item before the selection that is numbered in the same way, of this list or another; -1 for none. Its
-// indents, its font and where it starts don't count, and neither do levels that one of the two doesn't use, below the
-// first.
+// The last item before the selection with numbers like those of the list's highest level, of this list or another; or
+// else with any numbers there; -1 for none. Headings and other items don't go on with each other.
 int FindEarlierItem(TDoc& doc, const TAutoList& list) {
   const std::set<int> levels = LevelsOf(doc, list);
-  const auto numbersAlike = [&](const TAutoList& other) {
-    std::set<int> unlike;
-    for (const int level : levels) {
-      const TListLevel &a = list.Level(level), &b = other.Level(level);
-      if (a.NumberStyle != b.NumberStyle || a.NumberText != b.NumberText || a.Legal != b.Legal) unlike.insert(level);
-    }
-    if (unlike.empty()) return true;
-    if (unlike.contains(*levels.begin()) || other.SingleLevel || doc.IsStyleList(other)) return false;
-    const std::set<int> used = LevelsOf(doc, other);
-    return std::ranges::none_of(unlike, [&](int level) { return used.contains(level); });
+  const int level = *levels.begin(), selected = GetFirstSelectedPar(doc), first = GetCaretStoryRange(doc).Start.Par;
+  const auto lacksLevels = [&](const TAutoList& other) {
+    return levels.size() > 1 && other.SingleLevel && doc.IsStyleList(other);
   };
-  const int first = GetCaretStoryRange(doc).Start.Par;
-  std::set<const TAutoList*> seen;
-  for (int par = GetFirstSelectedPar(doc) - 1; par >= first; par--) {
+  int found = -1;
+  for (int par = selected - 1; par >= first; par--) {
     const TAutoList* other = doc.Pars[par]->GetList();
-    if (other && seen.insert(other).second && numbersAlike(*other)) return par;
+    if (other == &list) return par;
+    if (!other || IsHeading(*doc.Pars[par]) != IsHeading(*doc.Pars[selected]) || lacksLevels(*other)) continue;
+    const TListLevel &own = list.Level(level), &its = other->Level(level);
+    if (own.NumberStyle == its.NumberStyle && own.NumberText == its.NumberText) return par;
+    if (found < 0 && LevelOf(*doc.Pars[par]) == level && other->IsNumberedLevel(level)) found = par;
   }
-  return -1;
+  return found;
 }
 
 // The levels that it has not used yet look as those of the list that joins it.
 void TakeFurtherLevels(TDoc& doc, TAutoList& list, const TAutoList& joining) {
-  if (list.SingleLevel || doc.IsStyleList(list)) return;
-  const std::set<int> used = LevelsOf(doc, list);
-  const std::unique_ptr<TAutoList> definition = CopyOf(list);
-  for (const int level : LevelsOf(doc, joining)) {
+  const std::set<int> used = LevelsOf(doc, list), joined = LevelsOf(doc, joining);
+  if (doc.IsStyleList(list) || std::ranges::includes(used, joined)) return;
+  const std::unique_ptr<TAutoList> definition =
+      list.SingleLevel ? WithFurtherLevels(list, IndentsOf(list.Level(0).ParFormat)) : CopyOf(list);
+  for (const int level : joined) {
     if (!used.contains(level)) definition->Levels[static_cast<size_t>(level)] = joining.Level(level);
   }
-  doc.Do.FormatAutoList(list, *definition);
+  doc.Do.Run(daFormatAutoList, [&] { SetDefinition(doc, list, *definition); });
 }
 
 TDisabledReason CanBeginList(const TCommandCall& call) {

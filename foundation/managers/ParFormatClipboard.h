@@ -13,6 +13,7 @@ struct TParFormatClipboard {
   struct TListPlace {
     std::shared_ptr<const TAutoList> List;  // a copy; null for a paragraph that is in none
     int32_t Level = 0;
+    uint32_t Handle = 0;  // of the list itself, which may be gone, or in another document
   };
 
   bool Valid = false;

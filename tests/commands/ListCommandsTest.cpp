@@ -159,6 +159,35 @@ TEST_F(CommandTest, AListGoesOnWithOneWhoseDeeperLevelsNobodyHasUsed) {
   EXPECT_EQ(Labels(Doc), before);
 }
 
+TEST_F(CommandTest, AListGoesOnWithAnotherWhoseSubItemsLookDifferent) {
+  TDocBuilder text(Doc);
+  const auto addList = [&](char16_t sign, int headingLevel) {
+    TAutoList& list = *Doc.NewAutoList();
+    list.SingleLevel = false;
+    list.Levels[0].NumberText = {0, u'.'};
+    list.Levels[1].NumberText = {1, sign};
+    for (const int level : {0, 1}) {
+      text.Par(u"point",
+               {{ppList, static_cast<int32_t>(list.Handle())}, {ppListLevel, level}, {ppOutlineLevel, headingLevel}});
+    }
+  };
+  addList(u')', BodyText);
+  addList(u':', 0);  // no steps go on with these
+  addList(u'/', BodyText);
+  Open();
+  AnswerDialogs();
+  ASSERT_EQ(Labels(Doc), "1. 1) 1. 1: 1. 1/");
+  Doc.SetCaretAt(4, 0, INT32_MAX, cfClearSelection);
+  EXPECT_TRUE(ExecuteCommand(cmContinueList));
+  EXPECT_EQ(Labels(Doc), "1. 1) 1. 1: 2. 1)");
+  Doc.Undo();
+  Doc.SetCaretAt(0, 0);
+  ExecuteCommand(cmCopyFormats);
+  Doc.SetCaretAt(4, 0);
+  ExecuteCommand(cmPasteFormats);
+  EXPECT_EQ(Labels(Doc), "1. 1) 1. 1: 2. 1/");
+}
+
 TEST_F(CommandTest, TheFormatOfAParagraphIsPastedWithItsNumberAndLevel) {
   TDocBuilder(Doc).Pars(3, u"point", {{ppSpaceAfter, 100}}).Pars(3, u"texte", {{ppLeftIndent, 50}});
   Open();
