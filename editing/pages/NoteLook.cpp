@@ -39,6 +39,7 @@ TNoteLook FindSharedLook(TDocEditing& doc, int place, bool endnote) {
   for (const TFragment& number : numbers) {
     TPar& par = *doc.Pars[number.Start.Par];
     TNoteLook look{par.Format, par.GetPlainFormat(number.End.Offset), ofStyle.Text};
+    look.Par.Set(ppInTable, 0);
     if (par.GetChar(number.End.Offset) == scTab) look.Separator = scTab;
     const TCharFormat text = par.GetPlainFormat(number.End.Offset + 1);
     for (const TCharProp prop : {cpFont, cpSize}) look.Text[prop] = text[prop];  // what else it has is emphasis

@@ -170,7 +170,11 @@ void TPaster::ChooseWay() {
   } else if (inTable && content_ && data_.Mode != pmCurrentFormat) {
     return PasteAtCell(data_.Mode);
   }
-  if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
+  if (doc_.Selection.Count() > 1) {
+    const std::vector<TFragment> places = CollectTypingPlaces(doc_);
+    if (places.size() > 1) return PasteIntoRanges();
+    if (places.size() == 1) Choose(places[0]);  // the others are hidden, or ends of rows
+  }
   if (content_) return PasteText();
   if (data_.Source == TPasteData::PlainText) FitLines();
   PasteAtCaret(data_, FlagsAtOnePlace());

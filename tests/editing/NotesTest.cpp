@@ -97,6 +97,17 @@ TEST(Notes, BeginLikeThoseAroundThem) {
   EXPECT_EQ(doc.Pars[last]->Format[ppFirstIndent], -340);
 }
 
+TEST(Notes, BehindOneThatIsATableAreText) {
+  TThesis doc("a{\\footnote\\chftn  b}\\par c\\par");
+  doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 0);
+  doc.Do.TextToTable(1, u' ');
+  ASSERT_TRUE(doc.IsInTable(doc.GetStoryStart(stFootnotes)));
+  doc.SetCaretAt(1, 1, INT32_MAX, cfClearSelection);
+  doc.Do.InsertNote(false);
+  EXPECT_FALSE(doc.IsInTable(doc.GetStoryEnd(stFootnotes)));
+  EXPECT_EQ(FindFault(doc), "");
+}
+
 TEST(Notes, TakeThePlaceOfTheSelection) {
   TThesis doc("un deux\\par");
   doc.Select(0, 2, 0, 7);

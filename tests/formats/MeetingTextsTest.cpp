@@ -183,4 +183,19 @@ TEST(MeetingTexts, ComeToSeveralPlacesAlike) {
   EXPECT_EQ(Describe(doc, doc.GetMainTextRange()).front(), "T:x");
 }
 
+// The end of a row that is selected with it is none.
+TEST(MeetingTexts, ComeToTheOnlyPlaceOfSeveralRanges) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1 a\par\trowd\cellx2000\intbl b\cell\row\trowd\cellx2000\cellx3000\intbl c\cell\cell\row\pard d\sect e\par})"));
+  doc.Select({{6, 0}, {7, 1}});
+  const TPasteData data = doc.CopySelection();
+  TCompoundFragment places(TFragment{{0, 0}, {2, 1}});
+  places.Add({{5, 0}, {5, 1}});
+  doc.SelectRanges(places);
+  doc.Caret = {5, 0};
+  ASSERT_TRUE(doc.Paste(data));
+  for (int par = 0; par < doc.Pars.Count(); par++) EXPECT_FALSE(doc.Pars[par]->GetSectionBreak() && doc.IsInTable(par));
+}
+
 }  // namespace
