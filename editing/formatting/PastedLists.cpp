@@ -10,6 +10,7 @@
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/NearLists.h"
 #include "editing/undo/ParFormatStep.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -75,19 +76,43 @@ bool CountAlike(const TAutoList& list, int level, const TAutoList& other, int ot
          a.CharFormat == b.CharFormat;
 }
 
+int32_t EdgeOf(const TPar& item) { return item.Format[ppFirstIndent] + item.Format[ppLeftIndent]; }
+
+constexpr int32_t HalfStep = 180;
+
+// Whether they left others behind in a list that isn't a part of somebody's step.
+bool LeaveMainList(const TComingItems& items) {
+  if (!items.Moved || !items.Left) return false;
+  const TDocEditing& doc = items.Doc;
+  const std::vector<int> rest = doc.CollectListParagraphs(*items.Left, 0, doc.Pars.Count() - 1);
+  if (rest.empty()) return false;
+  const int above = rest.front() - 1;
+  return above < 0 || !doc.Pars[above]->GetList() ||
+         EdgeOf(*doc.Pars[above]) >= EdgeOf(*doc.Pars[rest.front()]) - HalfStep;
+}
+
+// "1." and "2)", but not "Article 3".
+bool CountInTheSameWay(const TAutoList& list, const TAutoList& other, int level) {
+  const TListLevel &a = list.Level(0), &b = other.Level(level);
+  const auto isPlain = [](const TListLevel& numbers) {
+    return std::ranges::none_of(numbers.NumberText, IsCharAlphaW) &&
+           std::ranges::count_if(numbers.NumberText, [](char16_t c) { return c < TAutoList::LevelCount; }) == 1;
+  };
+  return list.IsNumberedLevel(0) && a.NumberStyle == b.NumberStyle && isPlain(a) && isPlain(b);
+}
+
 // Whether an item is a neighbour that the others go on from: both are defined alike, or their numbers say the same in
 // the same place of the line. Other programs put them a little elsewhere; between two items of a list, only a deeper
-// one is a step of its own.
+// one is a step of its own. Who moves a step to others means one of these, however their numbers look.
 bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
   const TPar &first = *items.Doc.Pars[items.Place()], &other = *items.Doc.Pars[par];
   const TAutoList& list = *other.GetList();
   if (IsHeading(first) != IsHeading(other) || items.CantBe(list)) return false;
   const int level = LevelOf(other);
   if (level == 0 && items.Level == 0 && FirstLevelOf(list)->Equals(*FirstLevelOf(items.List))) return true;
-  const auto edgeOf = [](const TPar& item) { return item.Format[ppFirstIndent] + item.Format[ppLeftIndent]; };
-  constexpr int32_t halfStep = 180;
-  const int32_t deeper = edgeOf(first) - edgeOf(other);
-  return CountAlike(items.List, items.Level, list, level) && deeper <= halfStep && (isBetween || deeper >= -halfStep);
+  if (items.Level == 0 && CountInTheSameWay(items.List, list, level) && LeaveMainList(items)) return true;
+  const int32_t deeper = EdgeOf(first) - EdgeOf(other);
+  return CountAlike(items.List, items.Level, list, level) && deeper <= HalfStep && (isBetween || deeper >= -HalfStep);
 }
 
 TPlaceInList FindNeighbour(const TComingItems& items) {

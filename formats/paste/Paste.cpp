@@ -153,6 +153,13 @@ void TPaster::LeaveGeneratedText() {
   }
 }
 
+// Those that are selected with text are no places.
+static void LeaveRowEnds(TDocFiles& doc) {
+  for (int i = doc.Selection.Count() - 1; i >= 0; i--) {
+    if (doc.IsRowEnd(doc.Selection[i].Start.Par)) doc.Selection.Delete(i);
+  }
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   if (doc_.HasSingleSelection() && IsOneLine(data_, content_.get())) LeaveFoldedText(doc_, doc_.Selection);
@@ -171,9 +178,8 @@ void TPaster::ChooseWay() {
     return PasteAtCell(data_.Mode);
   }
   if (doc_.Selection.Count() > 1) {
-    const std::vector<TFragment> places = CollectTypingPlaces(doc_);
-    if (places.size() > 1) return PasteIntoRanges();
-    if (places.size() == 1) Choose(places[0]);  // the others are hidden, or ends of rows
+    if (CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
+    LeaveRowEnds(doc_);
   }
   if (content_) return PasteText();
   if (data_.Source == TPasteData::PlainText) FitLines();

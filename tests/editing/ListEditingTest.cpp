@@ -1,6 +1,7 @@
 // Paragraphs go into lists and out of them, and lists change.
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/formatting/PastedLists.h"
 #include "tests/editing/UndoneDoc.h"
 
@@ -193,6 +194,32 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
     doc.Do.Run(daPaste, [&] { cut ? MergeMovedLists(doc, {pasted}) : doc.PastedLists.push_back({pasted}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), cut ? "1. - 2. - 3." : "1. - 1. - 2.");
+  }
+}
+
+// But for steps of a step, which lie deeper.
+TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfTheseHoweverTheirNumbersLook) {
+  TAutoList other = Numbers();
+  other.Levels[0].NumberText = {u'\0', u')'};
+  SetIndents(other.Levels[0].ParFormat, {-360, 1440});
+  const struct {
+    const char *Kinds, *Labels;  // of the list, another or text; the third one was moved there
+  } cases[] = {{"LLOTOO", "1. 2. 3. - 1) 2)"}, {"LLOLOO", "1. 2. 1) 3. 2) 3)"}};
+  for (const auto& [kinds, labels] : cases) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(6, u"x");
+    TAutoList *list = doc.NewAutoList(), *others = doc.NewAutoList();
+    list->AssignLevels(Numbers());
+    others->AssignLevels(other);
+    for (int par = 0; par < 6; par++) {
+      if (kinds[par] == 'T') continue;
+      const TAutoList& own = kinds[par] == 'L' ? *list : *others;
+      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(own.Handle()));
+      SetIndents(doc.Pars[par]->Format, IndentsOf(own.Levels[0].ParFormat));
+    }
+    doc.Do.Run(daMoveParagraphs, [&] { CountAmongNeighbours(doc, 2, 2); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), labels);
   }
 }
 
