@@ -28,7 +28,8 @@ void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
 TContentItem EndMarkOf(const TPar& par) { return par.Content.ItemAt(par.CharToUnit(par.Length() - 1)); }
 
 void FormatBreakAlone(TDocEditing& doc, int par) {
-  if (const TStyle* style = doc.Pars[par]->GetStyle(); style && style->IsHeading())
+  const TStyle* style = doc.Pars[par]->GetStyle();
+  if (doc.Pars[par]->Format[ppOutlineLevel] < BodyText || (style && style->IsHeading()))
     doc.ApplyStyle(doc.GetParRange(par), doc.Styles.IndexOfId(siNormal));
   TParFormat format = doc.Pars[par]->Format;
   MakeBreakAlone(format);

@@ -183,6 +183,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TListOrigin o
     TPar& par = *source.Pars[index];
     const bool whole = EndsWithMark(par);
     TailFormat = AdoptFormat(par);
+    TailMark = par.GetPlainFormat(par.Length());
     if (Block.Tail.IsEmpty()) {
       Block.Tail = std::exchange(par.Content, {});
     } else {

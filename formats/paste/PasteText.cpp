@@ -238,7 +238,8 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
     repeated_ = {adoption.Block, GetPlaceKind()};
   InsertBlock(std::move(adoption.Block), flags, FindGround(data), wholePars);
   if (seat.Joined.Before) there.GiveTo(doc_, place);
-  if (seat.TakesMark || (seat.AsItWas && start.Par < doc_.Caret.Par)) FormatLastPar(adoption.TailFormat);
+  if (seat.TakesMark || (seat.AsItWas && start.Par < doc_.Caret.Par))
+    FormatLastPar(adoption.TailFormat, adoption.TailMark);
   if ((leavesLine && !seat.TakesMark) || (start.Par < doc_.Caret.Par && IsBreakAlone(*doc_.Pars[doc_.Caret.Par])))
     LeavePlainLine(doc_);
   adoption.Finish(around_.Headers);
@@ -282,15 +283,17 @@ void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags, std::optional<TD
 }
 
 // The last paragraph took the mark that was there, and looks like itself all the same.
-void TPaster::FormatLastPar(const TParFormat& format) {
+void TPaster::FormatLastPar(const TParFormat& format, const TCharFormat& ownMark) {
   const int last = doc_.Caret.Par;
   if (HasTextBehind(*doc_.Pars[last], doc_.Caret.Offset)) return;
   const int32_t mark = doc_.GetParLength(last) - 1;
   doc_.SetParFormat(last, format);
-  // Its mark looks like its text. That of an item, from which the number has its look, is like the one before.
+  // Its mark looks like its text, if it has any. That of an item, from which the number has its look, is like the one
+  // before.
   TPar &par = *doc_.Pars[last], &before = *doc_.Pars[std::max(0, last - 1)];
   const bool goesOn = par.GetList() && before.GetList() == par.GetList();
-  doc_.FormatParText(last, mark, mark + 1, goesOn ? before.GetPlainFormat(before.Length()) : par.GetPlainFormat(mark));
+  const TCharFormat letters = mark > 0 ? par.GetPlainFormat(mark) : ownMark;
+  doc_.FormatParText(last, mark, mark + 1, goesOn ? before.GetPlainFormat(before.Length()) : letters);
 }
 
 // What the item doesn't say otherwise than the default, it takes from the text round it, and with it any indents. Those

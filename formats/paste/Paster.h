@@ -99,7 +99,7 @@ class TPaster {
   void PastePicture(TInsertFlags flags);
   void PasteLink();
   void PasteShapes();
-  void FormatLastPar(const TParFormat& format);
+  void FormatLastPar(const TParFormat& format, const TCharFormat& ownMark);
   void BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat);
 
   // --- Several places

@@ -369,3 +369,23 @@ TEST(Paste, WhatComesInThePlaceOfDeletedLinesLooksLikeItself) {
   ASSERT_TRUE(doc.Paste(data));
   EXPECT_EQ(doc.GetCommonCharFormat(TFragment{{2, 0}, {3, 12}})[cpBold], 0);
 }
+
+TEST(Paste, WhatIsTypedBelowATableAtTheEndOfAHeadingLooksAsItsStyle) {
+  const std::string sheet = R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\snext0\fs30\b heading 1;}})";
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(sheet + R"(\fs24 a\par\trowd\cellx900\intbl b\cell\row\pard\par})"));
+  for (const std::string heading : {R"(\s1)", R"(\outlinelevel0)"}) {
+    for (const TFragment& range : {source.GetMainTextRange(), source.GetTableRange(1)}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(sheet + heading + R"(\fs30\b T\par})"));
+      source.Select(range);
+      doc.SetCaretAt(0, 1);
+      ASSERT_TRUE(doc.Paste(source.CopySelection()));
+      const int last = doc.GetStoryEnd(stMainText);
+      doc.SetCaretAt(last, 0);
+      doc.Do.TypeText(u"c");
+      EXPECT_EQ(doc.Pars[last]->GetPlainFormat(1)[cpSize], 24) << heading << Outline(doc);
+      EXPECT_EQ(doc.Pars[last]->GetPlainFormat(1)[cpBold], 0) << heading << Outline(doc);
+    }
+  }
+}
