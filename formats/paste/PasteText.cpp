@@ -228,7 +228,8 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
   const TLookOfPlace look = GetLookForPrepared(hasRows || content.Pars.Count() > 1);
   TCompanions companions(doc_, content, isPicture);
   if (data.Prepared == piNone) TakeLooks(doc_, content, isFile_, data.OneOfSeveral);
-  if (data.Prepared == piBlend) TakeLettersOfPlace(content, look.Chars);
+  const bool joinsNote = GetPlaceKind().InNote && !seat.AsItWas;
+  if (data.Prepared == piBlend || joinsNote) TakeLettersOfPlace(content, look.Chars);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
   const TListOrigin origin = moved_ ? loMoved : listsApart ? loForeign : loCopied;
   TAdoption adoption(doc_, content, place, origin, pages, wholePars || !seat.IsWords);

@@ -24,7 +24,8 @@ void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral);
 // Those of a whole file are then those of all that is written, or comes in, behind it.
 void TakeLooks(TDocFiles& doc, const TDoc& content, bool isFile, bool oneOfSeveral);
 
-// The ordinary text of a prepared item, and what its other styles take from that, is written as the text at its place.
+// The ordinary text of a prepared item or for a note, and what its other styles take from that, is written as the text
+// at its place.
 void TakeLettersOfPlace(TDoc& content, const TCharFormat& place);
 
 // Text from a document that doesn't hyphenate says nothing about it. It takes what the styles say here; said otherwise,

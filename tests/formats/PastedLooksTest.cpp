@@ -389,3 +389,20 @@ TEST(Paste, WhatIsTypedBelowATableAtTheEndOfAHeadingLooksAsItsStyle) {
     }
   }
 }
+
+TEST(Paste, OrdinaryTextInANoteHasItsSize) {
+  for (const bool whole : {false, true}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\fs20 footnote text;}}\fs24 a{\fs40 b}\par )"
+                              R"(c{\chftn{\footnote\pard\plain\s1\fs20{\chftn} n}}\par})"));
+    doc.Select({{0, 0}, whole ? TDocPos{1, 0} : TDocPos{0, 2}});
+    const TPasteData words = doc.CopySelection();
+    const int note = doc.GetStoryStart(stFootnotes);
+    doc.Selection.Reset();
+    doc.SetCaretAt(note, doc.GetParLength(note) - 1);
+    ASSERT_TRUE(doc.Paste(words));
+    TPar& par = *doc.Pars[note + whole];
+    EXPECT_EQ(par.GetPlainFormat(par.Length() - 2)[cpSize], 20) << whole;
+    EXPECT_EQ(par.GetPlainFormat(par.Length() - 1)[cpSize], 40) << "given by hand";
+  }
+}
