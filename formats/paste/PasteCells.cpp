@@ -106,6 +106,14 @@ int CountCellsIn(const TRowFormat& row, int32_t edge, int32_t right, int count) 
   return std::min(cells, count);
 }
 
+// At the end of the row, empty, and like the last one.
+void AddCell(TTableDraft::TRow& row, int32_t width) {
+  const int last = row.CellCount() - 1;
+  TTableCell cell = row.Cell(last);
+  cell.VMerged = cell.VMergeFirst = false;
+  row.InsertCell(last + 1, cell, row.Text(last).Blank(), width);
+}
+
 // Where some rows go on beyond the edge at which the table ended, the others get the same columns.
 void WidenRows(TTableDraft& draft, int32_t edge) {
   const std::vector<TTableDraft::TRow*> rows = draft.AllRows();
@@ -113,13 +121,21 @@ void WidenRows(TTableDraft& draft, int32_t edge) {
       **std::ranges::max_element(rows, {}, [](const auto* row) { return row->Cells.back().RightEdge; });
   for (TTableDraft::TRow* row : rows) {
     if (WidthDiff(row->Cells.back().RightEdge, edge) != 0) continue;
-    for (int c = CellBehind(widest, edge); c < widest.CellCount() && row->CellCount() < TRowFormat::MaxCells; c++) {
-      const int last = row->CellCount() - 1;
-      TTableCell cell = row->Cell(last);
-      cell.VMerged = cell.VMergeFirst = false;
-      row->InsertCell(last + 1, cell, row->Text(last).Blank(), CellWidth(widest, c));
-    }
+    for (int c = CellBehind(widest, edge); c < widest.CellCount() && row->CellCount() < TRowFormat::MaxCells; c++)
+      AddCell(*row, CellWidth(widest, c));
   }
+}
+
+// Empty ones at the right, until there are so many.
+void AddColumns(TDocEditing& doc, int par, int count) {
+  TTableDraft draft(doc, par);
+  const TTableFrame frame(draft);
+  for (TTableDraft::TRow* row : draft.AllRows()) {
+    const int32_t width = WidthOf(*row) / row->CellCount();
+    while (row->CellCount() < count) AddCell(*row, width);
+  }
+  frame.Settle(draft);
+  draft.WriteAsItIs();
 }
 
 // Rows of values share the room of one that was a place to write in.
@@ -630,12 +646,23 @@ void TPaster::AppendRows(int table, size_t count) {
 
 // --- At the caret
 
+// Rows of another table come into the columns of this one by their order. What one of the two lacks is added to it.
+// Rows with merged cells don't say which columns are theirs.
+void TPaster::MatchColumns() {
+  const TList<TTableRow*> rows = doc_.GetTableRows(doc_.Caret.Par), copied = content_->GetTableRows(0);
+  const int here = CountColumns(doc_, doc_.Caret.Par);
+  const int there = ReadOfPlace(data_.Data, "\\copiedcolumns").value_or(CountColumns(*content_, 0));
+  const auto isWhole = [](int columns) { return [=](const TTableRow* row) { return row->CellCount() == columns; }; };
+  if (!std::ranges::all_of(copied, isWhole(there))) return;
+  if (there < here && std::ranges::any_of(rows, isWhole(here))) AddColumns(*content_, 0, here);
+  if (there > here && std::ranges::all_of(rows, isWhole(here))) AddColumns(doc_, doc_.Caret.Par, there);
+}
+
 // Rows of another table take the columns of this one, if it has as many. Others only have to lie within it. The text of
 // all stands as far from the lines as that of this table.
 void TPaster::FitCopiedRows() {
   const TTable table = doc_.GetTable(doc_.Caret.Par);
   const TList<TTableRow*> copied = content_->GetTableRows(0);
-  FitTableRowsToWidth(copied, GetRoomForTable(doc_), false);
   const TRowFormat widest = **std::ranges::max_element(copied, {}, &TTableRow::CellCount);
   const auto row = static_cast<size_t>(table.CellAt(doc_.Caret.Par).Row);
   const TRowFormat columns = ColumnsOf(table, row, table.Rows[row].Row->LeftEdge, widest.CellCount());
@@ -669,7 +696,18 @@ void TPaster::FitCopiedRows() {
   }
 }
 
+// What is typed into them will look as in the row below, or above when that one has no such cells.
+static void FormatAddedCells(TTableDraft& draft, int row, int firstCell, int below) {
+  const int cells = draft.Format(row).CellCount();
+  const int like = draft.Format(below).CellCount() < cells ? row - 1 : below;
+  if (draft.Format(like).CellCount() < cells) return;
+  for (int c = firstCell; c < cells; c++) draft.Text({row, c}) = draft.Text({like, c}).Blank();
+}
+
 void TPaster::PasteRows(size_t replaced) {
+  const int columns = CopiedGrid().Columns;
+  FitTableRowsToWidth(content_->GetTableRows(0), GetRoomForTable(doc_), false);
+  if (replaced < doc_.GetTable(doc_.Caret.Par).Rows.size()) MatchColumns();
   FitCopiedRows();
   const TDocPos place = doc_.GetRowRange(doc_.Caret.Par).Start;
   const int behind = content_->GetTable(0).Last + 1, count = static_cast<int>(content_->GetTable(0).Rows.size());
@@ -683,6 +721,8 @@ void TPaster::PasteRows(size_t replaced) {
   const int table = doc_.GetTable(place.Par).First, first = doc_.GetTable(place.Par).CellAt(place.Par).Row;
   TTableDraft draft(doc_, table);
   if (draft.RowCount() == 0) return PlaceCaret(place);
+  for (int added = first; first > 0 && added < first + count; added++)  // the first row may be one of titles
+    FormatAddedCells(draft, added, columns, first + count);
   const int row = draft.SettleRows(first, count, static_cast<int>(replaced));
   bands.Paint(draft);
   frame.Settle(draft);

@@ -31,6 +31,11 @@
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Tables.h"
 
+std::optional<int32_t> ReadOfPlace(const std::string& rtf, std::string_view word) {
+  const size_t at = rtf.find(word);
+  return at == rtf.npos ? std::nullopt : std::optional(std::atoi(rtf.c_str() + at + word.size()));
+}
+
 namespace {
 
 // Perhaps a mark and blanks, but neither text nor shapes.
@@ -45,12 +50,6 @@ bool EndsWithMark(const TDoc& content) {
   const TPar& last = *content.Pars[content.GetStoryEnd(stMainText)];
   const char16_t mark = last.GetLastChar();
   return last.Length() == 0 || mark == scParEnd || mark == scRowEnd || mark == scSectionBreak;
-}
-
-// What this program says of the place where something was copied.
-std::optional<int32_t> ReadOfPlace(const std::string& rtf, std::string_view word) {
-  const size_t at = rtf.find(word);
-  return at == rtf.npos ? std::nullopt : std::optional(std::atoi(rtf.c_str() + at + word.size()));
 }
 
 // What lay under copied words; several cells may each have had another colour.

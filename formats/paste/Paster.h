@@ -15,6 +15,8 @@
 #include "formats/paste/RoomForText.h"
 
 bool NamesNoObjects(const TContent& content);  // but text and its formats
+// What this program says of the place where something was copied.
+std::optional<int32_t> ReadOfPlace(const std::string& rtf, std::string_view word);
 
 // What became of it.
 enum TPasted : uint8_t {
@@ -150,6 +152,7 @@ class TPaster {
   std::vector<int> MakeTabsOfRows();
   void PasteAsLines();
   void AddRowsToFill(int inTheWay);
+  void MatchColumns();
   void FitCopiedRows();
   void PasteAtCell(TPasteMode mode);
   void ClearCellsBeyond(int table, const TGrid& copied);

@@ -21,6 +21,8 @@ void FitIndents(TDocFiles& doc, int first, int last, const TParFormat& there) {
   }
 }
 
+int CountColumns(TDocFiles& doc, int par) { return doc.GetColumnEdges(doc.GetTableRows(par), true).Count() - 1; }
+
 TTableRooms GetTableRooms(TDocFiles& doc, std::optional<int32_t> copied) {
   TTableRooms rooms;
   if (doc.TableRows.Count() == 0) return rooms;

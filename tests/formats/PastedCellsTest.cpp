@@ -21,14 +21,14 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
     TPasteMode Mode = pmPaste;
   };
   const TCase cases[] = {
-      {"rows go above the caret's", {0, 1, 2, 3, 4, 5, 6, 7}, {4}, "1|2|/a|b|c|/d|e|f|/3|4|/end¶"},
+      {"rows go above the caret's", {0, 1, 2, 3, 4, 5, 6, 7}, {4}, "1|2||/a|b|c|/d|e|f|/3|4||/end¶"},
       {"a column is a new one", {1, 5, 9}, {1}, "1|b|2|/3|e|4|/|h||/end¶"},
       {"in whichever row", {1, 5, 9}, {4}, "1|b|2|/3|e|4|/|h||/end¶"},
       {"a block grows the table", {1, 2, 5, 6}, {4}, "1|2|/3|b|c|/|e|f|/end¶"},
       {"one cell fills all that are selected", {5}, {0, 1, 3, 4}, "e|e|/e|e|/end¶"},
       {"a column takes more room than one cell", {1, 5, 9}, {1, 1}, "1|b|2|/3|e|4|/|h||/end¶"},
       {"a block takes more room than is selected", {1, 2, 5, 6}, {3, 4}, "1|2|/b|c|/e|f|/end¶"},
-      {"rows take the place of rows", {8, 9, 10, 11}, {0, 1, 2}, "g|h|i|/3|4|/end¶"},
+      {"rows take the place of rows", {8, 9, 10, 11}, {0, 1, 2}, "g|h|i|/3|4||/end¶"},
       {"as the content of a cell", {0, 1}, {3}, "1|2|/a¶b¶3|4|/end¶", pmCellContent},
       {"outside, cells are a table", {1, 2, 5, 6}, {6}, "1|2|/3|4|/b|c|/e|f|/end¶"},
       {"with others between them, too", {0, 2, 4, 6}, {6}, "1|2|/3|4|/a|c|/d|f|/end¶"},
@@ -387,7 +387,7 @@ TEST(Paste, CellsGoIntoTheEmptyOnesThatWaitForThem) {
     const char* Result;
   } cases[] = {{"1|/2|/end¶", 3, "a||c|/d||f|/end¶", 1, "a|1|c|/d|2|f|/end¶"},
                {"1|/2|/3|/end¶", 5, "a||c|/d||f|/end¶", 1, "a|1|c|/d|2|f|/|3||/end¶"},
-               {"1|/2|/end¶", 3, "a||c|/d|e|f|/end¶", 1, "1|/2|/a||c|/d|e|f|/end¶"},
+               {"1|/2|/end¶", 3, "a||c|/d|e|f|/end¶", 1, "1|||/2|||/a||c|/d|e|f|/end¶"},
                {"1|2|/3|4|/end¶", 5, "a|b|/||/||/end¶", 3, "a|b|/1|2|/3|4|/||/||/end¶"}};
   for (const auto& [copied, last, table, caret, result] : cases) {
     TDoc source, doc;
@@ -516,11 +516,47 @@ TEST(Paste, RowsTakeTheColumnsOfTheTable) {
       source.LoadBytes(R"({\rtf1\trowd\cellx5000\cellx6000\cellx9000\intbl x\cell y\cell z\cell\row\pard end\par})"));
   source.Selection = TCompoundFragment(source.GetRowRange(0));
   const TPasteData data = source.CopySelection();
-  for (const auto& [table, edges] : {std::pair{Letters, std::vector{140, 280, 420}}, {Digits, {156, 187, 280}}}) {
+  for (const auto& [table, edges] : {std::pair{Letters, std::vector{140, 280, 420}}, {Digits, {140, 280, 420}}}) {
     TDoc doc;
     Build(doc, table);
     EXPECT_TRUE(Outcome(doc, [&] { doc.Paste(data); }).starts_with("x|y|z|/"));
     for (int c = 0; c < 3; c++) EXPECT_NEAR(doc.GetTableRows(0)[0]->CellRight(c), edges[static_cast<size_t>(c)], 3);
+  }
+}
+
+// By their order, whatever their widths; but a row with merged cells comes as it is.
+TEST(Paste, TheColumnsOfCopiedRowsAndTheirTableAreThoseOfOne) {
+  const auto row = [](std::vector<int> edges, const std::string& cells) {
+    std::string rtf = "\\trowd";
+    for (const int edge : edges) rtf += "\\cellx" + std::to_string(edge);
+    return rtf + "\\pard\\intbl " + cells + "\\row";
+  };
+  const std::string four = row({2000, 4000, 6000, 8000}, R"(1\cell 2\cell 3\cell\qc 4\cell)");
+  const std::string three = row({1000, 5000, 8000}, R"(a\cell b\cell c\cell)");
+  const std::string two = row({4000, 8000}, R"(a\cell b\cell)"), total = row({6000, 8000}, R"(T\cell\qc 9\cell)");
+  const struct {
+    std::string Copied, Table;
+    int Row;  // of the table, above which it goes
+    const char* Result;
+    std::vector<int> Edges;  // of the row that came
+  } cases[] = {{three, four + four, 1, "1|2|3|4|/a|b|c||/1|2|3|4|/end¶", {2000, 4000, 6000, 8000}},
+               {two, four + four, 1, "1|2|3|4|/a|b|||/1|2|3|4|/end¶", {2000, 4000, 6000, 8000}},
+               {three, four + total, 1, "1|2|3|4|/a|b|c||/T|9|/end¶", {2000, 4000, 6000, 8000}},
+               {four, three + three, 1, "a|b|c||/1|2|3|4|/a|b|c||/end¶", {750, 3750, 6000, 8000}},
+               {four, three + two, 1, "a|b|c|/1|2|3|4|/a|b|/end¶", {2000, 4000, 6000, 8000}},
+               {total + four, four + four, 1, "1|2|3|4|/T|9|/1|2|3|4|/end¶", {6000, 8000}}};
+  for (const auto& [copied, table, at, result, edges] : cases) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes("{\\rtf1" + copied + "\\pard end\\par}"));
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\paperw10000\\margl1000\\margr1000" + table + "\\pard end\\par}"));
+    source.Selection = TCompoundFragment(source.GetRowRange(0));
+    doc.Caret = doc.GetRowRange(doc.GetTable(0).Rows[static_cast<size_t>(at)].First).Start;
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), result);
+    const TTableRow& came = *doc.GetTableRows(0)[at];
+    for (int c = 0; c < came.CellCount(); c++)
+      EXPECT_NEAR(came.CellRight(c), edges[static_cast<size_t>(c)], 3) << result;
+    const int last = doc.GetTable(0).Rows[static_cast<size_t>(at)].Last - 1;
+    EXPECT_EQ(doc.Pars[last]->Format[ppAlignment], paCenter) << result;
   }
 }
 

@@ -6,6 +6,7 @@
 #include "document/layout/FormerRules.h"
 #include "document/model/Placeholders.h"
 #include "formats/paste/LetterColors.h"
+#include "formats/paste/RoomForText.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Tabs.h"
@@ -491,6 +492,7 @@ void TRtfWriter::WriteInfo() {
     const int par = (*options_.Range)[0].Start.Par;
     out_.Word(rw_copiedground, GetGround(doc_, par));
     out_.Word(rw_copiedwidth, doc_.GetSection(par)->GetColumnExtent(0).Width);
+    if (doc_.IsInTable(par)) out_.Word(rw_copiedcolumns, CountColumns(doc_, par));
   }
   out_.Close();
 }
