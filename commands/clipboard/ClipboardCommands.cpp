@@ -7,6 +7,7 @@
 #include "commands/clipboard/ClipboardCommands.h"
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/clipboard/Drops.h"
+#include "commands/formatting/CopiedParFormat.h"
 #include "commands/text/TypingCommands.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
@@ -185,9 +186,12 @@ void PasteFormats(const TCommandCall& call) {
   const int32_t before = doc.GetLastOperationId();
   const TUndoNameScope name(doc, ukPasteFormats);
   if (ParFormatClipboard.Place && !ParFormatClipboard.Place->List) doc.Do.RemoveListFormat();
-  for (const int command : {cmPasteParagraphFormat, cmPasteFont}) {
+  const auto paste = [&](int command) {
     if (IsCommandEnabled(command)) doc.Do.RunOrChain(before, ukPasteFormats, [=] { ExecuteCommand(command); });
-  }
+  };
+  paste(cmPasteParagraphFormat);
+  doc.Do.RunOrChain(before, ukPasteFormats, [&] { PasteNumberFont(doc); });
+  paste(cmPasteFont);
 }
 
 }  // namespace

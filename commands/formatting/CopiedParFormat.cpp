@@ -6,7 +6,9 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/formatting/Lists.h"
+#include "editing/formatting/NearLists.h"
 #include "formats/Document.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "platform/Nls.h"
@@ -20,7 +22,9 @@ std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TDoc& doc) {
   if (!list) return TParFormatClipboard::TListPlace{};
   const auto copy = std::make_shared<TAutoList>();
   copy->AssignLevels(*list);
-  return TParFormatClipboard::TListPlace{copy, std::max(0, format[ppListLevel]), list->Handle()};
+  TPar& par = *doc.Pars[GetFirstSelectedPar(doc)];
+  return TParFormatClipboard::TListPlace{copy, std::max(0, format[ppListLevel]), list->Handle(),
+                                         par.GetPlainFormat(par.Length())};
 }
 
 // The list itself, if the text has it.
@@ -30,13 +34,16 @@ TAutoList* FindCopiedList(const TDoc& doc, const TParFormatClipboard::TListPlace
   return list && !doc.CollectListParagraphs(*list, story.Start.Par, story.End.Par).empty() ? list : nullptr;
 }
 
-// Items go on with the list that was copied. So do clauses, and numbers with words such as "Décision n° 2", through the
-// document; simple steps begin anew.
-TAutoList* FindListToGoOn(const TDoc& doc, const TParFormatClipboard::TListPlace& place) {
+// Items go on with the list that was copied, and text with one that it touches. So do clauses, and numbers with words
+// such as "Décision n° 2", through the document; simple steps begin anew.
+TAutoList* FindListToGoOn(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
   const auto isItem = [&](int par) { return doc.Pars[par]->GetList() != nullptr; };
+  const std::vector<int> items = GetItemsToBe(doc);
   TAutoList* own = FindCopiedList(doc, place);
-  if (own && std::ranges::all_of(GetItemsToBe(doc), isItem)) return own;
+  if (own && std::ranges::all_of(items, isItem)) return own;
   const TAutoList& copied = *place.List;
+  TAutoList* touched = items.empty() ? nullptr : FindTouchedList(doc, copied, items, CountsOthers(doc, items.front()));
+  if (touched) return touched;
   if (copied.SingleLevel && std::ranges::none_of(copied.Level(0).NumberText, IsCharAlphaW)) return nullptr;
   const int first = doc.GetStoryStart(doc.GetStory(doc.Caret.Par));
   for (int par = GetFirstSelectedPar(doc); par-- > first;) {
@@ -54,8 +61,7 @@ void PasteListPlace(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
       doc.Do.ApplyAutoList(*place.List);
     for (const TFragment& range : NewSelectionFragment(doc)) {
       for (int par = range.Start.Par; par <= range.End.Par; par++) {
-        const TStyle* style = doc.Pars[par]->GetStyle();
-        if (doc.Pars[par]->GetList() && !(style && style->HasList()))
+        if (doc.Pars[par]->GetList() && !StyleShowsNumbers(*doc.Pars[par]))
           doc.FormatParagraphs(doc.GetParRange(par), {{ppListLevel, place.Level}});
       }
     }
@@ -94,4 +100,19 @@ void PasteParagraphFormat(TDoc& doc) {
     UnsetEqualParProps(request, now);
     doc.Do.FormatParagraphs(request);
   });
+}
+
+void PasteNumberFont(TDoc& doc) {
+  const auto& place = ParFormatClipboard.Place;
+  if (!place || !place->List) return;
+  TCompoundFragment marks;
+  for (const int par : GetItemsToBe(doc)) {
+    const int32_t end = doc.GetParLength(par);
+    if (doc.Pars[par]->GetList()) marks.Gather({{par, end - 1}, {par, end}});
+  }
+  if (marks.Count() == 0) return;
+  TCharFormat request = place->Mark;
+  UnsetEqualCharProps(request, doc.GetCommonCharFormat(marks));
+  request[cpLanguage] = Unset;
+  doc.Do.FormatFont(marks, request);
 }

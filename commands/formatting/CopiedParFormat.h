@@ -4,4 +4,5 @@
 class TDoc;
 
 void CopyParagraphFormat(const TDoc& doc);
+void PasteNumberFont(TDoc& doc);       // what the numbers of items look like
 void PasteParagraphFormat(TDoc& doc);  // what was copied from ordinary text leaves lists and headings as they are

@@ -20,6 +20,13 @@ int LevelOf(const TPar& par) {
 
 bool StyleHasList(const TPar& par) { return par.GetStyle() && par.GetStyle()->HasList(); }
 
+bool ShowsNumbers(const TParFormat& item) {
+  const TListLevel& level = TAutoList::FromHandle(static_cast<uint32_t>(item[ppList]))->Level(item[ppListLevel]);
+  return !level.NumberText.empty() || level.PictureBullet;
+}
+
+bool StyleShowsNumbers(const TPar& par) { return StyleHasList(par) && ShowsNumbers(par.GetStyle()->ParFormat); }
+
 TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars) {
   TCompoundFragment ranges;
   for (size_t i = 0; i < pars.size(); i++) {

@@ -15,6 +15,8 @@ int LevelOf(const TPar& par);  // 0 in a list of one level
 int HighestLevel(const TDocModel& doc, const std::vector<int>& pars);
 bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars);
 bool StyleHasList(const TPar& par);
+bool ShowsNumbers(const TParFormat& item);  // or bullets: some files have lists without any behind all headings
+bool StyleShowsNumbers(const TPar& par);
 TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars);
 
 // For each level the indents that the list's paragraphs in a story have agreed on, or those of its definition.

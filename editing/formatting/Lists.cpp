@@ -69,9 +69,12 @@ std::vector<int> GetItemsToBe(const TDocEditing& doc) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       if (!pars.empty() && par <= pars.back()) continue;  // several ranges may lie in one paragraph
       if (doc.GetParLength(par) > 1) allEmpty = false;
-      if (!doc.IsRowEnd(par) && !StyleHasList(*doc.Pars[par])) pars.push_back(par);
+      if (!doc.IsRowEnd(par) && !StyleShowsNumbers(*doc.Pars[par])) pars.push_back(par);
     }
   }
+  // Headings whose list shows nothing stay so among other text.
+  const auto isOfStyle = [&](int par) { return StyleHasList(*doc.Pars[par]); };
+  if (!std::ranges::all_of(pars, isOfStyle)) std::erase_if(pars, isOfStyle);
   if (!allEmpty) std::erase_if(pars, [&](int par) { return doc.GetParLength(par) <= 1 && !doc.Pars[par]->GetList(); });
   return pars;
 }

@@ -275,7 +275,8 @@ std::vector<int> FindTouchedItems(TDocEditing& doc, const std::vector<int>& pars
   const int first = pars.front(), last = pars.back();
   std::vector<int> items;
   int level = TAutoList::LevelCount;
-  for (int par = first - 1; level > 0 && touches(first, par); par--) {
+  const auto beginsChapter = [&](int par) { return IsHeading(*doc.Pars[par]) && !IsHeading(*doc.Pars[par - 1]); };
+  for (int par = first - 1; level > 0 && touches(first, par) && !beginsChapter(par + 1); par--) {
     if (LevelOf(*doc.Pars[par]) >= level) continue;
     level = LevelOf(*doc.Pars[par]);
     items.push_back(par);

@@ -5,6 +5,7 @@
 #include "document/model/ListCounters.h"
 #include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/undo/ValueStep.h"
@@ -107,11 +108,6 @@ int32_t NextNumber(const TDocFiles& doc, const TAutoList& list) {
 
 const TAutoList& ListOf(const TParFormat& format) {
   return *TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
-}
-
-bool ShowsNumbers(const TParFormat& format) {
-  const TListLevel& level = ListOf(format).Level(format[ppListLevel]);
-  return !level.NumberText.empty() || level.PictureBullet;
 }
 
 // "Article 1", "§ 1" and "1-1" stay that among numbers without such words and signs, or with others.

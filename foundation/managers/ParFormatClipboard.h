@@ -14,6 +14,7 @@ struct TParFormatClipboard {
     std::shared_ptr<const TAutoList> List;  // a copy; null for a paragraph that is in none
     int32_t Level = 0;
     uint32_t Handle = 0;  // of the list itself, which may be gone, or in another document
+    TCharFormat Mark;     // of the end of the paragraph: its number looks like that
   };
 
   bool Valid = false;

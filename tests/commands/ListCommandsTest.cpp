@@ -249,6 +249,47 @@ TEST_F(CommandTest, AllFormatsOfAParagraphAreThoseOfItsListToo) {
   EXPECT_EQ(Labels(Doc), "• • -");
 }
 
+TEST_F(CommandTest, HeadingsWhoseListShowsNothingPartListsAndTakeNumbers) {
+  const auto addList = [&](std::u16string_view sign) {
+    TAutoList& list = *Doc.NewAutoList();
+    for (int level = 0; level < TAutoList::LevelCount && !sign.empty(); level++)
+      list.Levels[static_cast<size_t>(level)].NumberText = static_cast<char16_t>(level) + std::u16string(sign);
+    return static_cast<int32_t>(list.Handle());
+  };
+  Doc.Styles.NewStyle();
+  const int style = Doc.Styles.Count();
+  TParFormat heading{{ppStyle, style}, {ppOutlineLevel, 1}, {ppList, addList(u"")}, {ppListLevel, 1}};
+  Doc.Styles.NewStyle()->ParFormat = heading;
+  TDocBuilder text(Doc);
+  text.Par(u"point", {{ppList, addList(u")")}}).Par(u"titre", heading).Par(u"texte");
+  text.Par(u"point", {{ppList, addList(u")")}});
+  heading.Set(ppList, addList(u"/"));
+  text.Format({{cpBold, 1}}).Par(u"titre", heading);
+  Open();
+  AnswerDialogs();
+  ASSERT_EQ(Labels(Doc), "1)  - 1) 1/");
+  const struct {
+    int Copied, Par, Command;
+    const char* Labels;
+  } cases[] = {
+      {3, 2, cmNumbers, "1)  1) 2) 1/"},
+      {3, 2, cmPasteParagraphFormat, "1)  1) 2) 1/"},
+      {4, 1, cmPasteParagraphFormat, "1) 1/ - 1) 2/"},
+      {4, 1, cmPasteFormats, "1) 1/ - 1) 2/"},
+  };
+  for (const auto& each : cases) {
+    Doc.SetCaretAt(each.Copied, 2, INT32_MAX, cfClearSelection);
+    ExecuteCommand(cmCopyFormats);
+    Doc.SetCaretAt(each.Par, 2);
+    ExecuteCommand(each.Command);
+    EXPECT_EQ(Labels(Doc), each.Labels) << "case " << &each - cases;
+    TPar& par = *Doc.Pars[each.Par];
+    EXPECT_EQ(par.GetPlainFormat(par.Length())[cpBold], each.Command == cmPasteFormats) << "its number";
+    Doc.Undo();
+    EXPECT_EQ(Labels(Doc), "1)  - 1) 1/");
+  }
+}
+
 TEST_F(CommandTest, StepsOfAStyleGoToTheLevelsThatTheDocumentHas) {
   TAutoList& list = *Doc.NewAutoList();
   for (int level : {0, 1}) list.Levels[static_cast<size_t>(level)].NumberText = static_cast<char16_t>(level);
