@@ -18,6 +18,7 @@
 #include "editing/tables/TableChanges.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
@@ -93,6 +94,7 @@ TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind) {
   section->HeaderFooters = later.HeaderFooters;
   section->IsAnnex = later.IsAnnex;
   doc.Commit(std::make_unique<TSectionsChangedOperation>(doc, doc.GetPageSetupSection(later)->FirstPar));
+  doc.Pars[par]->Flags &= ~uint32_t{pfEndsForOthers};
   doc.SetSectHeaders(later, {});
   CommitValue(doc, later.PageNumberStart, -1, Repaginating(doc, later));
   doc.StateFlags.set(sfSectionRangesStale);

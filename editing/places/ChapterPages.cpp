@@ -5,13 +5,16 @@
 
 #include "editing/DocEditing.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/JoinedSections.h"
 
 namespace {
 
-bool BeginsText(const TDocEditing& doc, int par) {
+int SkipEmptyLinesAbove(const TDocEditing& doc, int par) {
   while (par > 0 && doc.GetParLength(par - 1) == 1 && !doc.Pars[par - 1]->GetSectionBreak()) par--;
-  return par == 0;
+  return par;
 }
+
+bool BeginsText(const TDocEditing& doc, int par) { return SkipEmptyLinesAbove(doc, par) == 0; }
 
 // The breaks between a paragraph and the text in front of it, from behind. More than one leave empty pages.
 std::vector<TDocPos> ListBreaksBefore(const TDocEditing& doc, int par) {
@@ -33,6 +36,14 @@ bool HasBreakInFormat(const TDocEditing& doc, int par) { return doc.Pars[par]->F
 
 int CountBreaksBefore(const TDocEditing& doc, int par) {
   return std::max(static_cast<int>(ListBreaksBefore(doc, par).size()), int{HasBreakInFormat(doc, par)});
+}
+
+// Without that behind pages that have come into the text.
+int CountWantedBreaks(TDocEditing& doc, int par) {
+  const int breaks = CountBreaksBefore(doc, par);
+  const TSection& section = *doc.GetSection(par);
+  const bool beginsSection = SkipEmptyLinesAbove(doc, par) == section.FirstPar;
+  return breaks - (breaks > 0 && beginsSection && GoesOnBehindOthers(doc, section));
 }
 
 void SetBreakInFormat(TDocEditing& doc, int par, bool value) {
@@ -117,7 +128,7 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
   for (const THeading& heading : headings) {
     if (heading.Par > doc.GetStoryEnd(stMainText)) break;
     if (breaks_.empty() && BeginsText(doc, heading.Par)) first_ = 0;
-    breaks_.push_back(CountBreaksBefore(doc, heading.Par));
+    breaks_.push_back(CountWantedBreaks(doc, heading.Par));
   }
   if (FollowCover(doc, headings)) breaksOfCover_ = std::exchange(breaks_[0], 0);
 }

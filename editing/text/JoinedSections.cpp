@@ -32,6 +32,29 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range) {
   return range;
 }
 
+bool GoesOnBehindOthers(TDocEditing& doc, const TSection& section) {
+  for (int i = section.Index; i-- > 0;) {
+    const TSection& before = *doc.Sections[static_cast<size_t>(i)];
+    if (LookAlike(doc, before, section)) return doc.Pars[before.LastPar]->Has(pfEndsForOthers);
+  }
+  return false;
+}
+
+void JoinWhereOthersWere(TDocEditing& doc) {
+  TDocPos caret = doc.GetPostActions().Caret;
+  for (size_t i = doc.Sections.size() - 1; i-- > 0;) {
+    doc.UpdateSectionRanges();
+    TSection &section = *doc.Sections[i], &next = *doc.Sections[i + 1];
+    const int par = section.LastPar;
+    if (!doc.Pars[par]->Has(pfEndsForOthers) || next.PageNumberStart >= 0 || !LookAlike(doc, section, next)) continue;
+    doc.JoinSections(next, section);
+    if (!doc.Pars[par]->Has(pfAddedForOthers) || doc.GetParLength(par) > 1 || doc.IsInTable(par + 1)) continue;
+    doc.DeleteText(MakeFragment(par, 0, par + 1, 0));
+    caret.Par -= caret.Par > par;
+  }
+  doc.GetPostActions().Caret = caret;
+}
+
 TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc_(doc) {
   const auto& [start, end] = range;
   const int last = doc.GetStoryEnd(stMainText);
@@ -94,6 +117,7 @@ int TJoinedSections::Join() {
   const int end = doc_.GetStoryEnd(stMainText);
   if (beginsPage_) BeginPageBehind(doc_, beginsPage_->first, beginsPage_->second);
   FitPictures(doc_, pictures_);
+  JoinWhereOthersWere(doc_);
   return doc_.GetStoryEnd(stMainText) - end;
 }
 

@@ -9,6 +9,7 @@
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/text/ParagraphMoves.h"
 
 namespace {
@@ -231,6 +232,7 @@ void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPar
     if (section != doc.Sections[0] && section->PageSetup.TitlePage == 1) titled.insert(section.get());
   }
   Move(doc, pars, before, endsPart);
+  JoinWhereOthersWere(doc);
   if (!changesFirst || !hasTitle) return;
   // Whatever the text begins with: its first page is the title, or the one without a number.
   doc.UpdateSectionRanges();

@@ -6,6 +6,7 @@
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/NewParagraphs.h"
 #include "editing/text/PictureRoom.h"
@@ -258,6 +259,7 @@ void TBlockMove::TakeBreaksOff(bool together) {
 
 void TBlockMove::MakeRoomBehindTable() {  // no table ends a section
   InsertEmptyPar(doc_, target_);
+  doc_.Pars[target_]->Flags |= pfAddedForOthers;
   for (auto& [first, last] : blocks_) {
     first += first >= target_;
     last += last >= target_;
@@ -292,13 +294,16 @@ void TBlockMove::EndSectionInFront() {
   if (!wholeSection_ || !LiesOutside() || passed < 0 || !doc_.Pars[passed]->EndsWithMark(scParEnd)) return;
   TBreakKind kind = blocks_[0].First == 0 ? BreakKindOfFirst(doc_, blocks_.back().Last, passed)
                                           : BreakKindBefore(doc_, *doc_.GetSection(blocks_[0].First));
-  if (IsPageBreak(*doc_.Pars[passed])) {  // that of the section takes its place
+  const bool beginsPage = IsPageBreak(*doc_.Pars[passed]);
+  if (beginsPage) {  // that of the section takes its place
     doc_.DeleteText(MakeParFragment(passed, 0, doc_.GetParLength(passed) - 1));
     kind = std::max(kind, sbNextPage);
   }
   TSection& later = *doc_.GetSection(passed);
+  const bool partsText = !beginsPage && !LookAlike(doc_, later, *doc_.GetSection(blocks_[0].First));
   const TSection* front = NewSectionBefore(doc_, passed, kind);
   ReplaceEndMark(doc_, passed, tkSectionBreak, front->Handle());
+  if (partsText) doc_.Pars[passed]->Flags |= pfEndsForOthers;
   if (const auto shown = headers_.find(&later); shown != headers_.end()) headers_[front] = shown->second;
   SetTitlePage(doc_, later, false);  // the title stays in front
 }

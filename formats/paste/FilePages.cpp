@@ -8,6 +8,7 @@
 
 #include "document/model/PageMeasures.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/text/PartedPars.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
@@ -146,6 +147,7 @@ TDocPos BeginSection(TDocFiles& doc, TBreakKind kind, const TDocPos& pos) {
   const bool endsLine =
       pos.Offset == 0 && before >= 0 && doc.Pars[before]->EndsWithMark(scParEnd) && !doc.IsInTable(before);
   doc.InsertSectionBreak(kind, endsLine ? TDocPos{before, doc.GetParLength(before) - 1} : pos);
+  if (!endsLine && pos.Offset == 0) doc.Pars[pos.Par]->Flags |= pfAddedForOthers;
   if (!endsLine) return {pos.Par + 1, 0};
   doc.DeleteText(MakeFragment(pos.Par, 0, pos.Par + 1, 0));
   return pos;
@@ -371,8 +373,10 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
 
   TDocPos pos = plan.Place;
   if (plan.BreakBehind == sbNextPage) DeletePageBreak(doc, pos);
+  const bool partsText = plan.BreakBefore == sbNextPage && !doc.Pars[pos.Par - (pos.Offset == 0)]->HoldsBreak(false);
   if (plan.BreakBefore == sbNextPage) pos = DeletePageBreakBefore(doc, pos);
   if (plan.BreakBefore) pos = BeginSection(doc, *plan.BreakBefore, pos);
+  if (partsText) doc.Pars[pos.Par - 1]->Flags |= pfEndsForOthers;
   if (plan.TurnsPage) pos = TurnPage(doc, pos);
   doc.Caret = pos;
 

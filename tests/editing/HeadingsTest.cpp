@@ -806,6 +806,37 @@ INSTANTIATE_TEST_SUITE_P(, MovesAndPages,
                                          u"1aTSw1bTSc1Td1e", u"1aT1bSwS1cT1d", u"1a1b_1wSc1d", u"1aS2bScSd2e1f2g",
                                          u"1aSPbScd", u"1a1b1c_2wSd2e1f"));
 
+class WideChapters : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {};
+
+TEST_P(WideChapters, LeaveNoBreaksWhereTheyHaveBeen) {
+  Write(GetParam());
+  const auto find = [&] {  // the one with "w"
+    const std::vector<THeading> headings = ListHeadings(Doc);
+    return static_cast<int>(
+        std::ranges::find(headings, u'w',
+                          [&](const THeading& heading) { return Doc.Pars[heading.Par + 1]->GetChar(0); }) -
+        headings.begin());
+  };
+  const int home = find(), count = static_cast<int>(ListHeadings(Doc).size());
+  Doc.GetSection(ListHeadings(Doc)[static_cast<size_t>(home)].Par)->PageSetup.Landscape = 1;
+  const std::u16string before = Sections();
+  const auto moveTo = [&](int place) {  // among the others
+    const int from = find(), next = place + (place >= from);
+    Choose({from}).MoveBefore(next < count ? next : -1);
+  };
+  for (int first = 0; first < count; first++) {
+    for (int second = 0; second < count; second++) {
+      for (const int place : {first, second, home}) moveTo(place);
+      EXPECT_EQ(Sections(), before) << first << " " << second;
+      Doc.UndoAll();
+      ASSERT_EQ(Sections(), before);
+    }
+  }
+}
+INSTANTIATE_TEST_SUITE_P(, WideChapters,
+                         testing::Values(u"1a1b1cS1wS1d", u"1aS1b1cS1wS1d1e", u"1aT1b1cS1wS1d", u"1wS1a1b1c",
+                                         u"1a1b1cS1w"));
+
 TEST_F(HeadingsTest, WithOneLevelShownTheNextChapterIsSpared) {
   Write(u"1a2b1c");
   Choose({0}, 0).Delete(true);

@@ -129,6 +129,17 @@ TEST(Paste, PagesWithoutHeadersShowThoseOfThePlaceAsFarFromTheEdge) {
   EXPECT_EQ(std::tuple(turned.Landscape, turned.HeaderDistance, turned.FooterDistance), std::tuple(1, 700, 600));
 }
 
+TEST(Paste, AWidePageLeavesNoBreaksWhereItHasBeen) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par b\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11905 w\sect\sectd c\par})"));
+  const std::string before = Outline(doc);
+  for (const auto& [from, place, after] : {std::tuple(2, 1, std::string("a§w§b§c¶")), {1, 3, before}}) {
+    doc.Select({{from, 0}, {from + 1, 0}});
+    doc.CopySelectionTo({place, 0}, true);
+    EXPECT_EQ(Outline(doc), after);
+  }
+}
+
 // A wide section behind a high one, of which either may show the other's header.
 TEST(Paste, ASectionsEndComesBackWithItsPages) {
   const auto describe = [](TDoc& doc) {
