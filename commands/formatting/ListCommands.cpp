@@ -436,7 +436,16 @@ void RejoinList(const TCommandCall& call) {
   }
   const int32_t before = doc.GetLastOperationId();
   if (!begins) TakeFurtherLevels(doc, other, list);
-  doc.Do.RunOrChain(before, {}, [&] { doc.Do.FormatParagraphs(ranges, {{ppList, HandleOf(other)}}); });
+  doc.Do.RunOrChain(before, {}, [&] {
+    if (begins) return doc.Do.FormatParagraphs(ranges, {{ppList, HandleOf(other)}});
+    const TLevelIndents indents = AgreedIndents(doc, other, GetCaretStoryRange(doc));
+    doc.Do.Run(daFormatParagraphs, [&] {
+      for (const TFragment& range : ranges) {
+        for (int par = range.Start.Par; par <= range.End.Par; par++)
+          PutIntoList(doc, par, other, LevelOf(*doc.Pars[par]), indents);
+      }
+    });
+  });
 }
 
 void SelectList(const TCommandCall& call) {

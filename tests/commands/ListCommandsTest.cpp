@@ -87,11 +87,10 @@ TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
     Doc.Do.ApplyAutoList(own);
   }
   ASSERT_EQ(Labels(Doc), "1. 1. a. 1.");
-  const int32_t indent = Doc.Pars[3]->Format[ppLeftIndent];
   ExecuteCommand(cmContinueList);
   EXPECT_EQ(Labels(Doc), "1. 1. a. 2.");
   EXPECT_EQ(Doc.Pars[3]->GetList(), Doc.Pars[1]->GetList());
-  EXPECT_EQ(Doc.Pars[3]->Format[ppLeftIndent], indent);
+  EXPECT_EQ(Doc.Pars[3]->Format[ppLeftIndent], Doc.Pars[1]->Format[ppLeftIndent]);
 
   Doc.Do.FormatParagraphs(Doc.GetParRange(3), {{ppList, Doc.Pars[0]->Format[ppList]}});
   ASSERT_EQ(Labels(Doc), "1. 1. a. 2.");
