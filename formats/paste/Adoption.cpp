@@ -20,21 +20,25 @@ bool EndsWithMark(const TPar& par) {
   return mark == scParEnd || mark == scCellEnd || mark == scRowEnd || mark == scSectionBreak;
 }
 
-// The list of this document that was copied, where the place is beside items of it, or from which items were moved that
-// don't come into another. Copies name their lists by the handles.
-const TAutoList* FindOwnList(const TDocFiles& doc, int place, const TAutoList& copy, bool moved) {
+// Items of this document go on with those of their kind that they touch, else with the list from which they were moved,
+// or copied when the next items are of that one. Copies name their lists by the handles.
+const TAutoList* FindOwnList(const TDocFiles& doc, int place, const TAutoList& copy, bool moved, bool first,
+                             bool last) {
   const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(copy.Id));
   const auto isOurs = [&](const auto& own) { return own.get() == list; };
   if (!list || std::ranges::none_of(doc.AutoLists, isOurs) || !list->Equals(copy)) return nullptr;
-  const auto isItem = [&](int par) { return doc.Pars[par]->GetList() == list; };
   const int end = doc.GetStoryEnd(doc.GetStory(place));
   int before = place - 1, behind = place;
   while (before >= 0 && !doc.Pars[before]->GetList()) before--;
   while (behind <= end && !doc.Pars[behind]->GetList()) behind++;
-  if (before >= 0 && isItem(before)) return list;
-  const bool touchesBefore = before >= 0 && before == place - 1, touchesBehind = behind <= end && behind == place;
-  if (behind <= end && isItem(behind) && (touchesBehind || !touchesBefore)) return list;
-  return moved && !(touchesBefore && touchesBehind) ? list : nullptr;
+  const TAutoList* above = before >= 0 ? doc.Pars[before]->GetList() : nullptr;
+  const TAutoList* below = behind <= end ? doc.Pars[behind]->GetList() : nullptr;
+  const bool touchesAbove = above && before == place - 1, touchesBelow = below && behind == place;
+  if ((touchesAbove && above == list) || (touchesBelow && below == list)) return list;
+  if (first && touchesAbove && above->Equals(copy, TAutoList::AnyStart)) return above;
+  if (last && touchesBelow && below->Equals(copy, TAutoList::AnyStart)) return below;
+  if (above == list || (below == list && !touchesAbove)) return list;
+  return moved && !(touchesAbove && touchesBelow) ? list : nullptr;
 }
 
 bool HasHeading(const TDocFiles& doc, int first, int end) {
@@ -360,7 +364,8 @@ int32_t TAdoption::ContinueList(const TPar& par, const TParFormat& place) {
   const auto [known, isNew] = continued_.try_emplace(std::pair(&source, &shared), &shared);
   const TAutoList*& list = known->second;
   if (isNew && &source != &shared && shared.IsNumberedLevel(level) && IsNumberStyle(stated.NumberStyle)) {
-    list = FindOwnList(doc_, place_, source, origin_ == loMoved);
+    const bool isLast = source_.Pars[source_.GetStoryEnd(stMainText)]->GetList() == &source;
+    list = FindOwnList(doc_, place_, source, origin_ == loMoved, par.GetIndex() == 0, isLast);
     if (!list && !beginsAnew) {
       const int index = par.GetIndex(), first = source_.GetStoryStart(source_.GetStory(index));
       list = FindListToContinue(doc_, place_, shared,
