@@ -67,28 +67,23 @@ TPlaceInList FindItemAbove(const TComingItems& items) {
   return {};
 }
 
-// Whether the numbers of two levels look alike, such as the (a) of a list and that of a contract's clauses.
-bool CountAlike(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
-  const TListLevel &a = list.Level(level), &b = other.Level(otherLevel);
-  std::u16string text = a.NumberText;
+// Whether the numbers of two levels say the same, such as the (a) of a list and that of a contract's clauses.
+bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
+  std::u16string text = list.Level(level).NumberText;
   std::ranges::replace(text, static_cast<char16_t>(level), static_cast<char16_t>(otherLevel));
-  return list.IsNumberedLevel(level) && a.NumberStyle == b.NumberStyle && text == b.NumberText &&
-         a.CharFormat == b.CharFormat;
+  return list.IsNumberedLevel(level) && list.Level(level).NumberStyle == other.Level(otherLevel).NumberStyle &&
+         text == other.Level(otherLevel).NumberText;
 }
 
 int32_t EdgeOf(const TPar& item) { return item.Format[ppFirstIndent] + item.Format[ppLeftIndent]; }
 
 constexpr int32_t HalfStep = 180;
+constexpr int32_t DeepestMainStep = 370;  // other programs put the numbers of a first level there; those further in
+                                          // are parts of a step
 
-// Whether they left others behind in a list that isn't a part of somebody's step.
-bool LeaveMainList(const TComingItems& items) {
-  if (!items.Moved || !items.Left) return false;
-  const TDocEditing& doc = items.Doc;
-  const std::vector<int> rest = doc.CollectListParagraphs(*items.Left, 0, doc.Pars.Count() - 1);
-  if (rest.empty()) return false;
-  const int above = rest.front() - 1;
-  return above < 0 || !doc.Pars[above]->GetList() ||
-         EdgeOf(*doc.Pars[above]) >= EdgeOf(*doc.Pars[rest.front()]) - HalfStep;
+bool LeaveOthers(const TComingItems& items) {
+  return items.Moved && items.Left &&
+         !items.Doc.CollectListParagraphs(*items.Left, 0, items.Doc.Pars.Count() - 1).empty();
 }
 
 // "1." and "2)", but not "Article 3".
@@ -103,16 +98,21 @@ bool CountInTheSameWay(const TAutoList& list, const TAutoList& other, int level)
 
 // Whether an item is a neighbour that the others go on from: both are defined alike, or their numbers say the same in
 // the same place of the line. Other programs put them a little elsewhere; between two items of a list, only a deeper
-// one is a step of its own. Who moves a step to others means one of these, however their numbers look.
+// one is a step of its own. Who puts a step between others, or moves it to them, means one of these, however their
+// numbers look.
 bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
   const TPar &first = *items.Doc.Pars[items.Place()], &other = *items.Doc.Pars[par];
   const TAutoList& list = *other.GetList();
   if (IsHeading(first) != IsHeading(other) || items.CantBe(list)) return false;
   const int level = LevelOf(other);
   if (level == 0 && items.Level == 0 && FirstLevelOf(list)->Equals(*FirstLevelOf(items.List))) return true;
-  if (items.Level == 0 && CountInTheSameWay(items.List, list, level) && LeaveMainList(items)) return true;
+  const bool says = SayTheSame(items.List, items.Level, list, level);
+  if (items.Level == 0 && EdgeOf(first) <= DeepestMainStep &&
+      ((isBetween && says) || (LeaveOthers(items) && CountInTheSameWay(items.List, list, level))))
+    return true;
   const int32_t deeper = EdgeOf(first) - EdgeOf(other);
-  return CountAlike(items.List, items.Level, list, level) && deeper <= HalfStep && (isBetween || deeper >= -HalfStep);
+  return says && items.List.Level(items.Level).CharFormat == list.Level(level).CharFormat && deeper <= HalfStep &&
+         (isBetween || deeper >= -HalfStep);
 }
 
 TPlaceInList FindNeighbour(const TComingItems& items) {

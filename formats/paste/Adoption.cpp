@@ -278,7 +278,16 @@ void TAdoption::FindStyledLists() {
     const auto [known, isNew] = styled_.try_emplace(&list, format, style->ParFormat);
     if (!isNew && format[ppListLevel] < known->second.first[ppListLevel]) known->second = {format, style->ParFormat};
   });
-  std::erase_if(styled_, [](const auto& entry) { return KeepsItsWords(entry.second.first, entry.second.second); });
+  std::erase_if(styled_, [&](const auto& entry) {
+    return KeepsItsWords(entry.second.first, entry.second.second) || ComesAmongOthers(entry.second.second);
+  });
+}
+
+// Between two items of another list: those that come may count with these.
+bool TAdoption::ComesAmongOthers(const TParFormat& style) const {
+  if (place_ == 0 || IsHeading(*doc_.Pars[place_])) return false;
+  const TAutoList *above = doc_.Pars[place_ - 1]->GetList(), *below = doc_.Pars[place_]->GetList();
+  return above && above == below && !above->Equals(ListOf(style), TAutoList::AnyStart);
 }
 
 // A paragraph that stood where its number wanted it stands where the new one does.

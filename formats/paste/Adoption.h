@@ -45,6 +45,7 @@ class TAdoption {
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs
   void FindStyledLists();
+  bool ComesAmongOthers(const TParFormat& style) const;
   void NumberAsStyle(TParFormat& format, const TPar& par) const;
   TParFormat AdoptFormat(const TPar& par);
   int FindOwnStyle(const TParFormat& format) const;

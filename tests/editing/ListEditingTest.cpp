@@ -201,11 +201,13 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
 TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfTheseHoweverTheirNumbersLook) {
   TAutoList other = Numbers();
   other.Levels[0].NumberText = {u'\0', u')'};
-  SetIndents(other.Levels[0].ParFormat, {-360, 1440});
   const struct {
-    const char *Kinds, *Labels;  // of the list, another or text; the third one was moved there
-  } cases[] = {{"LLOTOO", "1. 2. 3. - 1) 2)"}, {"LLOLOO", "1. 2. 1) 3. 2) 3)"}};
-  for (const auto& [kinds, labels] : cases) {
+    const char* Kinds;  // of the list, another or text; the third one was moved there
+    int32_t Indent;     // of the other
+    const char* Labels;
+  } cases[] = {{"LLOTOO", 720, "1. 2. 3. - 1) 2)"}, {"LLOLOO", 1440, "1. 2. 1) 3. 2) 3)"}};
+  for (const auto& [kinds, indent, labels] : cases) {
+    SetIndents(other.Levels[0].ParFormat, {-360, indent});
     TUndoneDoc doc;
     TDocBuilder(doc).Pars(6, u"x");
     TAutoList *list = doc.NewAutoList(), *others = doc.NewAutoList();
