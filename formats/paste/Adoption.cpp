@@ -333,10 +333,24 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
     format.Set(ppList, ContinueList(par, *place));
     format.Set(ppListLevel, (*place)[ppListLevel]);
     TakeIndentsOfLevel(format, own, *place);
+  } else if (const TStyle* brought = FindListStyle(own);
+             brought && brought->ParFormat[ppList] == own[ppList] && ComesAmongOthers(own)) {
+    format.Set(ppList, PartFromStyle(ListOf(own)));
   } else {
     AdoptList(own[ppList]);
   }
   return format;
+}
+
+// A list of its own can count with the items round it, and that of the style stays as it is.
+int32_t TAdoption::PartFromStyle(const TAutoList& list) {
+  const TAutoList*& copy = continued_[std::pair(&list, &list)];
+  if (!copy) {
+    lists_.push_back(doc_.NewAutoList());
+    lists_.back()->AssignWithPictures(list, doc_);
+    copy = lists_.back();
+  }
+  return static_cast<int32_t>(copy->Handle());
 }
 
 // The list and level where a paragraph goes on, so that it still counts together with the others of its list.

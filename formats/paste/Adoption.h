@@ -46,6 +46,7 @@ class TAdoption {
   void AdoptStyles(int parCount);  // of the first paragraphs
   void FindStyledLists();
   bool ComesAmongOthers(const TParFormat& style) const;
+  int32_t PartFromStyle(const TAutoList& list);
   void NumberAsStyle(TParFormat& format, const TPar& par) const;
   TParFormat AdoptFormat(const TPar& par);
   int FindOwnStyle(const TParFormat& format) const;
