@@ -114,20 +114,22 @@ const TAutoList& ListOf(const TParFormat& format) {
   return *TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
 }
 
-// "Article 1", "§ 1" and "1-1" stay that among numbers without such words and signs, or with others.
+// What a number says beside itself: "Article 1", "§ 1", "1-1".
+std::u16string WordsOfNumber(const TParFormat& format) {
+  std::u16string text = ListOf(format).Level(format[ppListLevel]).NumberText;
+  const auto isLevel = [](char16_t c) { return c < TAutoList::LevelCount; };
+  text.erase(std::ranges::find_if(text.rbegin(), text.rend(), isLevel).base(), text.end());  // "Article 1 :"
+  std::erase_if(text, [](char16_t c) {
+    return c < TAutoList::LevelCount || BlankChars.Contains(c) ||
+           std::u16string_view(u".()[]").find(c) != std::u16string_view::npos;
+  });
+  return text;
+}
+
+// Such words and signs stay among numbers without them, or with others.
 bool KeepsItsWords(const TParFormat& own, const TParFormat& style) {
-  const auto words = [](const TParFormat& format) {
-    std::u16string text = ListOf(format).Level(format[ppListLevel]).NumberText;
-    const auto isLevel = [](char16_t c) { return c < TAutoList::LevelCount; };
-    text.erase(std::ranges::find_if(text.rbegin(), text.rend(), isLevel).base(), text.end());  // "Article 1 :"
-    std::erase_if(text, [](char16_t c) {
-      return c < TAutoList::LevelCount || BlankChars.Contains(c) ||
-             std::u16string_view(u".()[]").find(c) != std::u16string_view::npos;
-    });
-    return text;
-  };
-  const std::u16string said = words(own);
-  return !said.empty() && CompareTextW(said, words(style)) != 0;
+  const std::u16string said = WordsOfNumber(own);
+  return !said.empty() && CompareTextW(said, WordsOfNumber(style)) != 0;
 }
 
 // What imported styles took from a base that says something else here, they say themselves.
@@ -153,6 +155,22 @@ void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
   if (object && from.Contains(object)) to.Add(from.Release(object));
 }
 
+// The styles whose headings have no numbers, not even by hand. Those that are replaced don't count.
+std::set<int> FindPlainHeadings(const TDocFiles& doc) {
+  std::set<int> plain, numbered;
+  for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
+    const TPar& par = *doc.Pars[index];
+    const TStyle* style = par.GetStyle();
+    if (!style || !style->IsHeading() || par.Length() < 2 || doc.Selection.ContainsPos({index, 0})) continue;
+    (par.GetList() && ShowsNumbers(par.Format) ? numbered : plain).insert(par.Format[ppStyle]);
+  }
+  std::erase_if(plain, [&](int index) {
+    const TStyle& style = *doc.Styles[index];
+    return numbered.contains(index) || (style.HasList() && ShowsNumbers(style.ParFormat));
+  });
+  return plain;
+}
+
 }  // namespace
 
 bool ReplacesAll(TDocFiles& doc) {
@@ -163,7 +181,7 @@ bool ReplacesAll(TDocFiles& doc) {
 
 TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TListOrigin origin, TAdoptedPages pages,
                      bool wholePars)
-    : doc_(doc), source_(source), place_(place), origin_(origin) {
+    : doc_(doc), source_(source), place_(place), origin_(origin), plainHeadings_(FindPlainHeadings(doc)) {
   source.UpdateFieldIndex();
   if (source.StateFlags[sfListsStale]) source.RenumberLists();
   const int last = source.GetStoryEnd(stMainText);
@@ -299,6 +317,12 @@ static void TakeIndentsOfLevel(TParFormat& format, const TParFormat& own, const 
   for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) format.Set(prop, now[prop]);
 }
 
+static void CountAsStyle(TParFormat& format, const TStyle& style) {
+  TParFormat said;
+  style.ResolveFormat(nullptr, &said, TStyle::ListIndents);
+  for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, said[prop]);
+}
+
 // A heading whose style has no number there counts with those here, also where their list shows none yet; one without
 // by hand stays so, and an empty line, which would show nothing else.
 void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) const {
@@ -309,9 +333,14 @@ void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) const {
   if (theirs >= static_cast<size_t>(source_.Styles.Count()) || here >= doc_.Styles.Count()) return;
   const TStyle &style = *doc_.Styles[here], &before = *source_.Styles[own[ppStyle]];
   if (!style.IsHeading() || !style.HasList() || (before.HasList() && ShowsNumbers(before.ParFormat))) return;
-  TParFormat numbered;
-  style.ResolveFormat(nullptr, &numbered, TStyle::ListIndents);
-  for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, numbered[prop]);
+  CountAsStyle(format, style);
+}
+
+// Where headings of a style have no numbers, those that only their own style numbers come without, unless it says more.
+bool TAdoption::LeavesNumber(const TPar& par) const {
+  return plainHeadings_.contains(FindOwnStyle(par.Format)) && StyleHasList(par) &&
+         par.GetList()->Equals(ListOf(par.GetStyle()->ParFormat), TAutoList::AnyStart) &&
+         WordsOfNumber(par.Format).empty();
 }
 
 TParFormat TAdoption::AdoptFormat(const TPar& par) {
@@ -329,6 +358,8 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
     format.Set(ppList, 0);
     format.Set(ppListLevel, 0);
     NumberAsStyle(format, par);
+  } else if (LeavesNumber(par)) {
+    CountAsStyle(format, *doc_.Styles[style]);
   } else if (const std::optional<TParFormat> place = FindPlaceInStyles(own)) {
     format.Set(ppList, ContinueList(par, *place));
     format.Set(ppListLevel, (*place)[ppListLevel]);

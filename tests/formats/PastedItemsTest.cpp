@@ -38,6 +38,35 @@ TEST(Paste, HeadingsCountWithTheOthersUnlessTheyHadWordsOfTheirOwn) {
   }
 }
 
+TEST(Paste, NumbersOfAStyleStayBehindWhereItsHeadingsHaveNone) {
+  const std::string list = R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;})"
+                           R"({\levelnumbers\'01;}\fi-400\li400}\listid1}})"
+                           R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;})";
+  const std::string byStyle = list + R"({\s1\ls1\fi-400\li400 heading 1;}}\s1\ls1\fi-400\li400 x\par\pard y\par})";
+  const std::string byHand = list + R"({\s1 heading 1;}}\s1\ls1\fi-400\li400 x\par\pard y\par})";
+  std::string withWord = byStyle;
+  withWord.replace(withWord.find(R"(\'02\'00.)"), 9, R"(\'03\'a7 \'00)");
+  const std::string sheet = R"({\rtf1{\stylesheet{Normal;}{\s1\li100 heading 1;}})", used = R"(\s1\li100 a\par\pard )";
+  const struct {
+    std::string Target, Source;
+    bool Replaces, HasNumber;
+  } cases[] = {
+      {sheet + used, byStyle, false, false},       {sheet + used, byHand, false, true},
+      {sheet + used, withWord, false, true},       {sheet + used, byStyle, true, true},  // the only heading
+      {sheet + R"(a\par )", byStyle, false, true},
+  };
+  for (const auto& [target, source, replaces, hasNumber] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(target + R"(b\par})"));
+    doc.SetCaretAt(1, 0);
+    if (replaces) SelectPars(doc, {0});
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(source)));
+    const TPar& heading = *doc.Pars[replaces ? 0 : 1];
+    EXPECT_EQ(heading.GetList() != nullptr, hasNumber) << target << source;
+    EXPECT_EQ(heading.Format[ppLeftIndent], hasNumber ? 400 : 100) << target << source;
+  }
+}
+
 TEST(Paste, HeadingsWithAnEmptyListCountWhenTheirStyleDoes) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chant.rtf");
   SaveFileBytes(name, R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc255{\leveltext\'00;}}\listid1}})"
