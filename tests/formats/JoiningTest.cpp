@@ -160,8 +160,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
             }
             EXPECT_FALSE(now->second.Page.starts_with("^p") && before.at("ta").Page.starts_with("thaut")) << text;
             const bool isHeading = text == "sa" || (text == "sc" && Kinds[from].Name == std::string("page breaks"));
-            const bool counts = isHeading && look.Label.empty();  // as others of its style do
-            EXPECT_TRUE(joins || now->second.Label == (counts ? before.at("ta").Label : look.Label))
+            EXPECT_TRUE(joins || now->second.Label == (isHeading ? before.at("ta").Label : look.Label))
                 << text << now->second.Label;
           }
           doc.Undo();
