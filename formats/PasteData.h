@@ -27,7 +27,7 @@ struct TPasteData {
   TSource Source = Rtf;
   std::string Data;      // RTF, "HTML Format", or the bytes of a picture file
   std::u16string Text;   // plain text, the name of the file, or the address that becomes a hyperlink
-  std::u16string Items;  // plain text without the numbers that its lists showed, for a place in a list
+  std::u16string Items;  // plain text without the numbers and bullets of its lists, for a place in a list
   int32_t Language = 0;  // of plain text; 0: that of the place
 
   TPasteMode Mode = pmPaste;

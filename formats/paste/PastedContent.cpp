@@ -169,7 +169,7 @@ bool TPaster::Prepare() {
     content_.reset();  // it is more than text
   }
   if (data_.Source == TPasteData::PlainText) {
-    if (!data_.Items.empty() && doc_.Pars[FindPlace()]->HasVisibleListNumber()) data_.Text = data_.Items;
+    if (!data_.Items.empty() && doc_.Pars[FindPlace()]->GetList()) data_.Text = data_.Items;
     FindValues();
   }
   if (data_.Source == TPasteData::PlainText || data_.Source == TPasteData::Link) return !data_.Text.empty();

@@ -56,19 +56,27 @@ TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
   EXPECT_TRUE(Doc.GetShapeAt({0, 0})) << "a picture bullet becomes a picture";
 }
 
-TEST_F(CommandTest, StepsPastedInTheFormatOfAListHaveItsNumbersOnly) {
+TEST_F(CommandTest, ItemsPastedInTheFormatOfAListHaveItsLabelsOnly) {
   TDocBuilder(Doc).Pars(3, u"pas");
   Open();
-  Doc.Select(0, 0, 1, 3);
-  ExecuteCommand(cmNumbers);
-  ExecuteCommand(cmCopy);
-  Doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
-  ExecuteCommand(pmCurrentFormat);
-  EXPECT_EQ(Doc.Pars[1]->GetText().substr(0, 3), u"pas");
-  EXPECT_EQ(Labels(Doc), "1. 2. 3. -");
-  Doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
-  ExecuteCommand(pmCurrentFormat);
-  EXPECT_EQ(Doc.Pars[3]->GetText().substr(0, 6), u"1. pas") << "elsewhere they are text";
+  const struct {
+    int Command;
+    const char* Labels;
+    const char16_t* Elsewhere;
+  } cases[] = {{cmNumbers, "1. 2. 3. -", u"1. pas"}, {cmBullets, "• • • -", u"* pas"}};
+  for (const auto& [command, labels, elsewhere] : cases) {
+    Doc.Select(0, 0, 1, 3);
+    ExecuteCommand(command);
+    ExecuteCommand(cmCopy);
+    Doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+    ExecuteCommand(pmCurrentFormat);
+    EXPECT_EQ(Doc.Pars[1]->GetText().substr(0, 3), u"pas");
+    EXPECT_EQ(Labels(Doc), labels);
+    Doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
+    ExecuteCommand(pmCurrentFormat);
+    EXPECT_TRUE(Doc.Pars[3]->GetText().starts_with(elsewhere)) << "elsewhere they are text";
+    Doc.UndoAll();
+  }
 }
 
 TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
