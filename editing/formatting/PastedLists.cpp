@@ -108,7 +108,7 @@ bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
   if (level == 0 && items.Level == 0 && FirstLevelOf(list)->Equals(*FirstLevelOf(items.List))) return true;
   const bool says = SayTheSame(items.List, items.Level, list, level);
   if (items.Level == 0 && EdgeOf(first) <= DeepestMainStep &&
-      ((isBetween && says) || (LeaveOthers(items) && CountInTheSameWay(items.List, list, level))))
+      ((isBetween && says) || (CountInTheSameWay(items.List, list, level) && LeaveOthers(items))))
     return true;
   const int32_t deeper = EdgeOf(first) - EdgeOf(other);
   return says && items.List.Level(items.Level).CharFormat == list.Level(level).CharFormat && deeper <= HalfStep &&

@@ -181,7 +181,7 @@ bool ReplacesAll(TDocFiles& doc) {
 
 TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TListOrigin origin, TAdoptedPages pages,
                      bool wholePars)
-    : doc_(doc), source_(source), place_(place), origin_(origin), plainHeadings_(FindPlainHeadings(doc)) {
+    : doc_(doc), source_(source), place_(place), origin_(origin) {
   source.UpdateFieldIndex();
   if (source.StateFlags[sfListsStale]) source.RenumberLists();
   const int last = source.GetStoryEnd(stMainText);
@@ -337,10 +337,12 @@ void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) const {
 }
 
 // Where headings of a style have no numbers, those that only their own style numbers come without, unless it says more.
-bool TAdoption::LeavesNumber(const TPar& par) const {
-  return plainHeadings_.contains(FindOwnStyle(par.Format)) && StyleHasList(par) &&
-         par.GetList()->Equals(ListOf(par.GetStyle()->ParFormat), TAutoList::AnyStart) &&
-         WordsOfNumber(par.Format).empty();
+bool TAdoption::LeavesNumber(const TPar& par) {
+  if (!StyleHasList(par) || !WordsOfNumber(par.Format).empty() ||
+      !par.GetList()->Equals(ListOf(par.GetStyle()->ParFormat), TAutoList::AnyStart))
+    return false;
+  if (!plainHeadings_) plainHeadings_ = FindPlainHeadings(doc_);
+  return plainHeadings_->contains(FindOwnStyle(par.Format));
 }
 
 TParFormat TAdoption::AdoptFormat(const TPar& par) {

@@ -48,7 +48,7 @@ class TAdoption {
   bool ComesAmongOthers(const TParFormat& style) const;
   int32_t PartFromStyle(const TAutoList& list);
   void NumberAsStyle(TParFormat& format, const TPar& par) const;
-  bool LeavesNumber(const TPar& par) const;
+  bool LeavesNumber(const TPar& par);
   TParFormat AdoptFormat(const TPar& par);
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
@@ -66,8 +66,8 @@ class TAdoption {
   TDocFiles &doc_, &source_;
   const int place_;
   const TListOrigin origin_;
-  const std::set<int> plainHeadings_;  // styles of the document
-  int parCount_ = 0;                   // of the block
+  std::optional<std::set<int>> plainHeadings_;  // styles of the document, once somebody asks
+  int parCount_ = 0;                            // of the block
   std::vector<TAutoList*> lists_;
   // For lists of the source: the paragraph whose style decides where they go on, and the format of this style.
   std::map<const TAutoList*, std::pair<TParFormat, TParFormat>> styled_;
