@@ -12,6 +12,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/text/Deletion.h"
 #include "editing/undo/Undo.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Paster.h"
@@ -206,6 +207,7 @@ void DeleteCopiedSelection(TDoc& doc) {
     ExecuteCommand(cmDeleteCells);
     return;
   }
+  SelectLastMark(doc);
   DeleteSelection(doc, true);
 }
 

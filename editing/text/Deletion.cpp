@@ -169,6 +169,14 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
 
 }  // namespace
 
+void SelectLastMark(TDocEditing& doc) {
+  for (auto& [start, end] : doc.Selection) {
+    const bool wholePars = start.Offset == 0 && start.Par < end.Par && end.Offset > 0 &&
+                           end.Offset == doc.GetParLength(end.Par) - 1 && doc.Pars[end.Par]->EndsWithMark(scParEnd);
+    if (wholePars && !IsAtNoteEnd(doc, end)) end = doc.GetParEndPos(end.Par);
+  }
+}
+
 bool DeletePicturesBeside(TDocEditing& doc, const TFragment& range) {
   TList<TField*> anchors;
   for (TField* field : doc.CollectFieldsInRange(range)) {

@@ -3,6 +3,9 @@
 
 #include "editing/DocEditing.h"
 
+// To be called before what is selected moves elsewhere: several whole paragraphs leave no empty line behind, whether
+// the last mark is selected or not.
+void SelectLastMark(TDocEditing& doc);
 // The floating pictures of whole cells, which go with these. Says whether there were any.
 bool DeletePicturesBeside(TDocEditing& doc, const TFragment& range);
 // Makes of a range what really goes; false for nothing.

@@ -7,6 +7,7 @@
 #include "editing/Actions.h"
 #include "editing/pages/Notes.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/text/Deletion.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
@@ -145,6 +146,7 @@ void TDocFiles::DeleteMovedSelection() {
   const TCopiedCells cells = GetCopiedCells();
   if (cells != ccNone && cells != ccSomeCells) return DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
   Selection = GetOwnCellsOfColumns(*this);
+  SelectLastMark(*this);
   ExtendOverFollowingCollapsed(Selection);
   Selection[0] = LeaveNoteMark(*this, Selection[0]);
   DeleteText(Selection, dfTrailingPars | dfClearCells | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
@@ -152,6 +154,7 @@ void TDocFiles::DeleteMovedSelection() {
 
 // The place is held by a bookmark while the text goes, which may lie before it, behind it, or on both sides.
 void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
+  if (move) SelectLastMark(*this);
   const TCompoundFragment source = Selection;
   if (move && source.ContainsPosClosed(place)) return;
   const bool leavesTable = move && !IsInTable(place.Par);

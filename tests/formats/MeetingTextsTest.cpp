@@ -8,6 +8,7 @@
 
 #include "document/model/ParKinds.h"
 #include "editing/Actions.h"
+#include "editing/text/Deletion.h"
 #include "formats/Document.h"
 #include "foundation/text/Encoding.h"
 
@@ -108,7 +109,10 @@ TEST(MeetingTexts, AreTheSameWhetherDroppedOrPasted) {
   for (const TCase& test : BuildMeetings(doc)) {
     const auto paste = [&](bool cut) {
       const TPasteData data = doc.CopySelection();
-      if (cut) doc.Do.DeleteText(doc.Selection, dfTrailingPars | dfSpacesByWord);
+      if (cut) {
+        SelectLastMark(doc);
+        doc.Do.DeleteText(doc.Selection, dfTrailingPars | dfSpacesByWord);
+      }
       doc.SetCaretAt(test.Place.Par, test.Place.Offset, INT32_MAX, cfClearSelection);
       doc.Paste(data);
     };

@@ -251,6 +251,9 @@ TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
       {"un deux trois|/end¶", MakeParFragment(0, 8, 13), TDocPos{0, 3}, "un trois deux|/end¶"},
       {"un¶deux¶trois¶", MakeParFragment(1, 0, 5), TDocPos{0, 0}, "deux¶un¶trois¶"},
       {"un deux¶", MakeParFragment(0, 0, 4), TDocPos{0, 2}, "un deux¶"},
+      {"un¶deux¶trois¶", MakeFragment(0, 0, 1, 4), TDocPos{2, 5}, "trois¶un¶deux¶"},  // without their last mark
+      {"un¶deux¶trois¶", MakeFragment(0, 0, 1, 4), TDocPos{2, 0}, "un¶deux¶trois¶"},
+      {"un¶deux¶trois¶", MakeFragment(1, 0, 2, 5), TDocPos{0, 0}, "deux¶trois¶un¶"},
       {"{\\u9746?} un¶", MakeParFragment(0, 0, 1), TDocPos{0, 4}, " un☒¶"},
       {"un deux¶", MakeParFragment(0, 3, 7), {}, "un deux deux¶"},
       {"5 un 34¶", MakeParFragment(0, 0, 1), TDocPos{0, 5}, "un 5 34¶"},
