@@ -107,7 +107,7 @@ void RunWindows(const TCommandLine& commandLine) {
   if (form.OnlyPrints || HasCmdSwitch(swShutDown)) {
     PostQuitMessage(0);
   } else if (!App->Terminated) {
-    if (GeneralOptions.RunCount == 0 && !HasCmdSwitch(swDontLoadSettings)) OfferPersonalizing();
+    if (GeneralOptions.RunCount == 0 && !HasCmdSwitch(swDontLoadSettings)) form.AskLater(OfferPersonalizing);
     if (HasCmdSwitch(swFullScreen)) SetFullScreen(true);
   }
   while (!App->Terminated) App->HandleMessage();
