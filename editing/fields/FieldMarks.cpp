@@ -118,7 +118,7 @@ TMarkFate JudgeMarks(TDocLayout& doc, const TField& field, const TMarksMet& mark
   // References lead to a bookmark, whatever it says, and other programs count by numbers that are corrected here.
   // Another text is no symbol any more.
   const bool keeps = (covered && flags & dfReplaces && OutlivesItsText(doc, field)) ||
-                     (atStart && atEnd && flags & dfCorrects && !(field.IsField(ftSymbol) && flags & dfMatch));
+                     (atStart && atEnd && flags & dfCorrects && !field.IsField(ftSymbol));
   const bool kept = keeps && !field.IsNotePart() && field.Kind != fkHeaderFooter;
   return kept ? mfLifted : mfDeleted;
 }

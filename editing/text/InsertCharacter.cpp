@@ -32,7 +32,8 @@ TCharFormat TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face,
   doc.FormatFont(range, own);
   // Other programs find the character of a symbol font by its field.
   if (face->Symbol) {
-    doc.InsertFieldMarks(*doc.NewField(fkField, ftSymbol, BuildSymbolField(static_cast<int>(code), face->Name)), range);
+    TField* symbol = doc.NewField(fkField, ftSymbol, BuildSymbolField(static_cast<int>(code), face->Name));
+    doc.InsertFieldMarks(*symbol, range, TDocEditing::LastMark, TDocEditing::FirstMark);
   }
   doc.GetPostActions().Caret = doc.Caret = end;
   doc.GetPostActions().Selection.Reset();

@@ -321,6 +321,17 @@ TEST(Typing, ASymbolGoesIntoEachSelectedRange) {
   EXPECT_EQ(Text(doc), u"un, deux|trois|");
 }
 
+TEST(Typing, ASymbolIsNoPartOfTheFieldBesideItAndGoesWithItsText) {
+  TTestDoc doc;
+  TDocBuilder(doc).Field(fkField, ftPage, u"PAGE", u"1").Par();
+  doc.SetCaretAt(0, 1);
+  InsertCharacter(doc, u'§', u"Symbol");
+  EXPECT_TRUE(DumpPar(*doc.Pars[0]).starts_with("{field}1{/field}{field}")) << DumpPar(*doc.Pars[0]);
+  doc.Select(MakeParFragment(0, 1, 2));
+  doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u"ici");
+  EXPECT_TRUE(doc.CollectFields(doc.GetMainTextRange(), fkField, ftSymbol).IsEmpty());
+}
+
 TEST(Typing, TextBehindATickedBoxIsNoSymbol) {
   TTestDoc doc;
   const auto font = [](const char16_t* name) {
