@@ -1,5 +1,8 @@
 #include "document/layout/PageBuilder.h"
 
+#include <algorithm>
+#include <map>
+
 #include "document/layout/PageSides.h"
 #include "document/layout/RangeLayout.h"
 #include "document/layout/ShapeFlow.h"
@@ -207,11 +210,14 @@ TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t heigh
   page_.RestoreCheckpoint(checkpoint);
   // Shapes that stand where their paragraph does will find new places.
   const TDocPos first = NextPos(FindLastMainLine(doc_));
+  std::map<const TShape*, RECT> places;  // round which the text above flows
   for (int i = page_.Shapes.Count() - 1; i >= 0; i--) {
     const TShape& shape = *page_.Shapes[i];
     const bool moves = shape.MovesWithText(spPosRelH) || shape.MovesWithText(spPosRelV);
     const int anchor = shape.AnchorPar->GetIndex();
-    if (moves && anchor >= first.Par && anchor <= section_->LastPar) page_.Shapes.Delete(i);
+    if (!moves || anchor < first.Par || anchor > section_->LastPar) continue;
+    places[&shape] = shape.Rect;
+    page_.Shapes.Delete(i);
   }
   const int start = page_.SaveCheckpoint();
   const std::set<TDocPos> columnEnds = columnEnds_;
@@ -247,7 +253,11 @@ TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t heigh
   const TAnswer answer = build(high);
   columnEnds_ = columnEnds;
   page_.DropCheckpoint(start);
-  return answer;
+  const bool moved = std::ranges::any_of(page_.Shapes, [&](const TShape* shape) {
+    const auto place = places.find(shape);
+    return place != places.end() && place->second != shape->Rect;
+  });
+  return moved && balanced_.insert(section_).second ? TAnswer::Again : answer;  // once: they may move with that text
 }
 
 void TPageBuilder::FinishArea(TBox& area, TAnswer answer) {

@@ -66,7 +66,8 @@ class TPageBuilder {
 
   TDocLayout& doc_;
   TPage& page_;
-  TDocPos end_;                   // the text to place reaches so far: to a floating shape's anchor, or to the end
-  std::set<TDocPos> columnEnds_;  // in front of such anchors
-  TSection* section_ = nullptr;   // of the area being built
+  TDocPos end_;                         // the text to place reaches so far: to a floating shape's anchor, or to the end
+  std::set<TDocPos> columnEnds_;        // in front of such anchors
+  TSection* section_ = nullptr;         // of the area being built
+  std::set<const TSection*> balanced_;  // whose shapes moved when its columns were balanced: the page began again
 };

@@ -708,6 +708,26 @@ TEST(Shapes, LeaveColumnsBalanced) {
   EXPECT_EQ(ColumnsPerPage(doc), std::vector<std::string>{"6 14 1"});
 }
 
+TEST(Shapes, OfBalancedColumnsMakeTheTextAboveFlowRoundThem) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Par(Words(100)).SectionBreak(sbContinuous, u"Ligne");
+  doc.Sections[1]->Format.ColumnCount = 2;
+  b.Pars(10, u"Ligne");
+  const TShape* shape = b.FloatingShape(1500, 1000, wkSquare, {1000, -900, 2500, 100});
+  b.Pars(9, u"Ligne").SectionBreak(sbContinuous, u"Ligne").Par(u"Suite");
+  doc.PaginateAll();
+  EXPECT_EQ(shape->PlacedColumn, 1);
+  const TLine& above = *doc.Pars[0]->Lines.Last();
+  const POINT place = above.Box->GetTwipsOrigin({above.Box->Margins.left, above.Top}, doc.Pages[0].get());
+  EXPECT_LT(shape->Rect.top, place.y);
+  for (const TLine* line : doc.Pars[0]->Lines)
+    EXPECT_TRUE(line->Top + place.y - above.Top + line->Height <= shape->Rect.top ||
+                place.x + line->GetTwipsX(line->CharCount) <= shape->Rect.left ||
+                place.x + line->GetTwipsX(0) >= shape->Rect.right)
+        << line->Index;
+}
+
 TEST(Shapes, StandBelowColumnsThatHoldSomeToo) {
   TDocLayout doc;
   doc.Sections[0]->Format.ColumnCount = 2;
