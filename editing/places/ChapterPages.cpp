@@ -1,9 +1,9 @@
 #include "editing/places/ChapterPages.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "editing/DocEditing.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/JoinedSections.h"
 
@@ -38,12 +38,28 @@ int CountBreaksBefore(const TDocEditing& doc, int par) {
   return std::max(static_cast<int>(ListBreaksBefore(doc, par).size()), int{HasBreakInFormat(doc, par)});
 }
 
-// Without that behind pages that have come into the text.
-int CountWantedBreaks(TDocEditing& doc, int par) {
+// The section that ends in front of a paragraph, with empty lines between.
+const TSection* FindSectionInFront(const TDocEditing& doc, int par) {
+  const int first = SkipEmptyLinesAbove(doc, par);
+  return first > 0 ? doc.Pars[first - 1]->GetSectionBreak() : nullptr;
+}
+
+// Behind other pages every chapter begins one: only a move that has brought them there knows what it did before.
+TBeginning FindBeginning(TDocEditing& doc, int par) {
+  const TSection *before = FindSectionInFront(doc, par), *section = doc.GetSection(par);
   const int breaks = CountBreaksBefore(doc, par);
-  const TSection& section = *doc.GetSection(par);
-  const bool beginsSection = SkipEmptyLinesAbove(doc, par) == section.FirstPar;
-  return breaks - (breaks > 0 && beginsSection && GoesOnBehindOthers(doc, section));
+  const bool isClear = !before || breaks > 1 || HasBreakInFormat(doc, par) || section->PageNumberStart >= 0;
+  if (isClear || LookAlike(doc, *before, *section)) return {breaks, before != nullptr};
+  const TPar& heading = *doc.Pars[par];
+  return heading.Has(pfBeginningKnown) ? TBeginning{heading.Has(pfBeganPage), heading.Has(pfBeganSection)}
+                                       : TBeginning{breaks, true, false};
+}
+
+void RememberBeginning(TPar& heading, const TBeginning& beginning) {
+  heading.Flags &= ~uint32_t{pfBeginning};
+  heading.Flags |= pfBeginningKnown;
+  if (beginning.Breaks > 0) heading.Flags |= pfBeganPage;
+  if (beginning.Section) heading.Flags |= pfBeganSection;
 }
 
 void SetBreakInFormat(TDocEditing& doc, int par, bool value) {
@@ -79,6 +95,23 @@ bool AllBeginPagesByFormat(const TDocEditing& doc, const std::vector<THeading>& 
       return false;
   }
   return true;
+}
+
+// It has come into the text, or is left there, with a chapter that began or ended a section.
+void JoinSectionInFront(TDocEditing& doc, int par) {
+  const TSection *before = FindSectionInFront(doc, par), *section = doc.GetSection(par);
+  if (before && section->PageNumberStart < 0 && LookAlike(doc, *before, *section))
+    doc.JoinSections(*doc.GetSection(par), *doc.GetSection(before->LastPar));
+}
+
+// Says where the paragraph is then.
+int RemoveAddedLineInFront(TDocEditing& doc, int par) {
+  const int line = par - 1;
+  if (!doc.Pars[line]->Has(pfAddedForOthers) || doc.GetParLength(line) > 1 || doc.Pars[line]->GetSectionBreak() ||
+      doc.IsInTable(par))
+    return par;
+  doc.DeleteText(MakeFragment(line, 0, par, 0));
+  return line;
 }
 
 int CountEmptyLines(const TDocEditing& doc) {
@@ -127,10 +160,36 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
   }
   for (const THeading& heading : headings) {
     if (heading.Par > doc.GetStoryEnd(stMainText)) break;
-    if (breaks_.empty() && BeginsText(doc, heading.Par)) first_ = 0;
-    breaks_.push_back(CountWantedBreaks(doc, heading.Par));
+    if (beginnings_.empty() && BeginsText(doc, heading.Par)) first_ = 0;
+    beginnings_.push_back(FindBeginning(doc, heading.Par));
   }
-  if (FollowCover(doc, headings)) breaksOfCover_ = std::exchange(breaks_[0], 0);
+  if (beginnings_.empty()) return;
+  BeginLikeOthers(headings);
+  // The text's first section is one of its own when its end was wanted, the last one when its beginning was.
+  std::vector<bool> wanted;
+  for (size_t i = 0; i < beginnings_.size(); i++) {
+    if (FindSectionInFront(doc, headings[i].Par)) wanted.push_back(beginnings_[i].Section);
+  }
+  if (wanted.empty()) wanted.push_back(false);
+  if (first_ == 0) beginnings_[0].Section = wanted.front();
+  beginnings_.push_back({0, wanted.back()});
+  if (FollowCover(doc, headings)) {
+    breaksOfCover_ = CountBreaksBefore(doc, headings[0].Par);
+    beginnings_[0].Breaks = 0;
+  }
+}
+
+// Those of which nobody knows.
+void TChapterPages::BeginLikeOthers(const std::vector<THeading>& headings) {
+  for (size_t i = 0; i < beginnings_.size(); i++) {
+    if (beginnings_[i].IsKnown) continue;
+    for (size_t other = first_ + 1; other < beginnings_.size(); other++) {
+      const TBeginning& known = beginnings_[other];
+      if (headings[other].Level != headings[i].Level || !known.IsKnown) continue;
+      beginnings_[i].Breaks = std::min(beginnings_[i].Breaks, known.Breaks);
+      beginnings_[i].Section &= known.Section;
+    }
+  }
 }
 
 void TChapterPages::Keep(const std::vector<int>& order) const {
@@ -141,7 +200,7 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
   if (now.size() != order.size() || now.empty()) return;
   std::vector<int> wanted;
   for (const int heading : order) {
-    if (static_cast<size_t>(heading) < breaks_.size()) wanted.push_back(breaks_[static_cast<size_t>(heading)]);
+    if (heading < ssize(beginnings_) - 1) wanted.push_back(beginnings_[static_cast<size_t>(heading)].Breaks);
   }
   if (!wanted.empty()) wanted[0] = std::max(wanted[0], breaksOfCover_);
   // The one that began the text and the one that now does change parts.
@@ -154,8 +213,13 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     if (breaks == 0) breaks = wanted[0];
   }
   for (size_t i = wanted.size(); i-- > 0;) {
-    const int par = now[i].Par;
+    int par = now[i].Par;
     if (BeginsText(doc_, par)) continue;
+    const bool beginsSection = beginnings_[static_cast<size_t>(order[i])].Section;
+    const bool endsSection = i == 0 || beginnings_[static_cast<size_t>(order[i - 1]) + 1].Section;
+    if (!beginsSection && !endsSection) JoinSectionInFront(doc_, par);
+    par = RemoveAddedLineInFront(doc_, par);
+    RememberBeginning(*doc_.Pars[par], {wanted[i], beginsSection});
     if (inFormat && order[i] == first_)
       SetBreakInFormat(doc_, par, true);
     else

@@ -15,6 +15,22 @@ bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings);
 // Text of whole chapters, without the page break that the next one begins with. Who begins a page takes one along.
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters);
 
+// How a chapter begins because somebody wanted so.
+struct TBeginning {
+  int Breaks = 0;
+  bool Section = false;  // of pages like those in front
+  bool IsKnown = true;
+};
+
+// The same, on headings among which one was moved: behind pages unlike theirs it doesn't show. They join the flags of
+// TParFlag.
+enum TBeginningFlag : uint32_t {
+  pfBeginningKnown = 0x40000,
+  pfBeganPage = 0x80000,
+  pfBeganSection = 0x100000,
+  pfBeginning = 0x1C0000
+};
+
 class TChapterPages {
  public:
   // behind: the paragraph behind the last chapter, with which an annex may begin.
@@ -23,10 +39,12 @@ class TChapterPages {
   void Keep(const std::vector<int>& order) const;
 
  private:
+  void BeginLikeOthers(const std::vector<THeading>& headings);
+
   TDocEditing& doc_;
-  std::vector<int> breaks_;  // in front of each heading
-  int breaksOfCover_ = 0;    // in front of the first one, which are not its own
-  int first_ = -1;           // with which the text begins
+  std::vector<TBeginning> beginnings_;  // of each chapter, and of what would stand behind them
+  int breaksOfCover_ = 0;               // in front of the first one, which are not its own
+  int first_ = -1;                      // with which the text begins
   const int emptyLines_;
   int parsBehind_ = -1, breaksBehind_ = 0;
 };

@@ -32,14 +32,6 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range) {
   return range;
 }
 
-bool GoesOnBehindOthers(TDocEditing& doc, const TSection& section) {
-  for (int i = section.Index; i-- > 0;) {
-    const TSection& before = *doc.Sections[static_cast<size_t>(i)];
-    if (LookAlike(doc, before, section)) return doc.Pars[before.LastPar]->Has(pfEndsForOthers);
-  }
-  return false;
-}
-
 void JoinWhereOthersWere(TDocEditing& doc) {
   TDocPos caret = doc.GetPostActions().Caret;
   for (size_t i = doc.Sections.size() - 1; i-- > 0;) {

@@ -14,11 +14,9 @@
 // goes, or comes along, only with the whole section, with text on both sides of it, or alone.
 TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range);
 
-// On the last paragraph of a section that ends there only because other pages have come into its text, and on one that
-// was added for that behind a table. They join the flags of TParFlag.
+// On the last paragraph of a section that ends there only because other pages have come into its text, and on an empty
+// one that was added for what came, behind a table or in the place of a page break. They join the flags of TParFlag.
 enum TSectionEndFlag : uint32_t { pfEndsForOthers = 0x10000, pfAddedForOthers = 0x20000 };
-// Whether it is the text behind them.
-bool GoesOnBehindOthers(TDocEditing& doc, const TSection& section);
 // When they have gone, the text is one section again.
 void JoinWhereOthersWere(TDocEditing& doc);
 

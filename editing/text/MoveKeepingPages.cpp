@@ -163,7 +163,8 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
       BeginWithPageBreak(doc, par);
       continue;
     }
-    if (!seam.Emptied || doc.GetParLength(par) > 1 || (doc.IsInTable(par - 1) && doc.IsInTable(par + 1))) continue;
+    const bool partsTables = par > 0 && doc.IsInTable(par - 1) && doc.IsInTable(par + 1);
+    if (!seam.Emptied || doc.GetParLength(par) > 1 || partsTables) continue;
     RemoveEmptyPar(doc, par);
     place -= par < place;
   }

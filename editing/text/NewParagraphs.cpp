@@ -1,6 +1,7 @@
 #include "editing/text/NewParagraphs.h"
 
 #include "editing/DocEditing.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/PartedBreaks.h"
 
@@ -23,8 +24,8 @@ TParList CopyPars(TDocEditing& doc, int first, int last) {
     TPar* copy = pars.Add(std::make_unique<TPar>(doc));
     copy->Content = doc.Pars[p]->Content;
     copy->Format = doc.Pars[p]->Format;
-    copy->Flags |=
-        doc.Pars[p]->Flags & (pfFolded | pfMapSelected | uint32_t{pfPartedBreak} | pfEndsForOthers | pfAddedForOthers);
+    copy->Flags |= doc.Pars[p]->Flags & (pfFolded | pfMapSelected | uint32_t{pfPartedBreak} | pfEndsForOthers |
+                                         pfAddedForOthers | pfBeginning);
   }
   return pars;
 }

@@ -112,8 +112,8 @@ void GoWithoutBreaks(TDocEditing& doc, std::vector<TParBlock>& blocks, int& targ
   }
 }
 
-// The same for what they pass on their way down.
-void PassWithoutBreak(TDocEditing& doc, int last, int& target) {
+// The same for what they pass on their way down, in the section in which they were.
+void PassWithoutBreak(TDocEditing& doc, const TSection& section, int last, int& target) {
   int passed = target - 1;
   if (passed <= last) return;
   const bool hasPage = IsPageBreak(*doc.Pars[last]);
@@ -121,7 +121,7 @@ void PassWithoutBreak(TDocEditing& doc, int last, int& target) {
     int par = last;
     while (par < passed && !doc.Pars[par]->HoldsBreak(true)) par++;
     target -= par == passed;
-  } else if (!doc.Pars[passed]->GetSectionBreak() || doc.GetSection(passed) != doc.GetSection(last)) {
+  } else if (doc.Pars[passed]->GetSectionBreak() != &section) {
     return;
   } else if (hasPage) {
     if (!IsEmptyPar(doc, passed)) {
@@ -252,8 +252,9 @@ void TBlockMove::TakeBreaksOff(bool together) {
   headers_ = GetShownHeaders(doc_);
   if (exchangesLast_) headers_.erase(doc_.Sections.back().get());
   wholeSection_ = beginsSection_ && doc_.Pars[blocks_.back().Last]->GetSectionBreak();
+  const TSection& section = *doc_.GetSection(blocks_.back().Last);
   GoWithoutBreaks(doc_, blocks_, target_);
-  PassWithoutBreak(doc_, blocks_.back().Last, target_);
+  PassWithoutBreak(doc_, section, blocks_.back().Last, target_);
   if (wholeSection_ && LiesOutside() && target_ > 0 && doc_.IsInTable(target_ - 1)) MakeRoomBehindTable();
 }
 
@@ -297,6 +298,7 @@ void TBlockMove::EndSectionInFront() {
   const bool beginsPage = IsPageBreak(*doc_.Pars[passed]);
   if (beginsPage) {  // that of the section takes its place
     doc_.DeleteText(MakeParFragment(passed, 0, doc_.GetParLength(passed) - 1));
+    doc_.Pars[passed]->Flags |= pfAddedForOthers;
     kind = std::max(kind, sbNextPage);
   }
   TSection& later = *doc_.GetSection(passed);
@@ -311,8 +313,10 @@ void TBlockMove::EndSectionInFront() {
 void TBlockMove::Close() {
   const int end = doc_.GetStoryEnd(stMainText), start = std::ranges::min(order_).First;
   // The text ends with a paragraph.
-  if (std::ranges::max(order_).Last == end && !doc_.Pars[order_.back().Last]->EndsWithMark(scParEnd))
+  if (std::ranges::max(order_).Last == end && !doc_.Pars[order_.back().Last]->EndsWithMark(scParEnd)) {
     PartEndMark(doc_, end);
+    doc_.Pars[end + 1]->Flags |= pfAddedForOthers;
+  }
   EndSectionInFront();
   std::vector<int> seams = FindTouchingTables(doc_, order_, start);
   Rearrange(doc_, order_);

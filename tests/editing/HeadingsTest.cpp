@@ -806,36 +806,72 @@ INSTANTIATE_TEST_SUITE_P(, MovesAndPages,
                                          u"1aTSw1bTSc1Td1e", u"1aT1bSwS1cT1d", u"1a1b_1wSc1d", u"1aS2bScSd2e1f2g",
                                          u"1aSPbScd", u"1a1b1c_2wSd2e1f"));
 
-class WideChapters : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {};
+// Chapters with wide pages ("w") or columns ("x") in them or at their end, or that are such themselves.
+struct TRoundTrip {
+  std::u16string_view Text;
+  int Chapter = -1;  // any of them
+};
+class MovesAndBack : public HeadingsTest, public testing::WithParamInterface<TRoundTrip> {
+ protected:
+  void SetUp() override {
+    Write(GetParam().Text);
+    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+      if (Doc.Pars[par]->GetChar(0) == u'w') Doc.GetSection(par)->PageSetup.Landscape = 1;
+      if (Doc.Pars[par]->GetChar(0) == u'x') Doc.GetSection(par)->Format.ColumnCount = 2;
+    }
+  }
+  char Look(int par) {
+    const bool wide = Doc.GetPageSetupSection(par)->PageSetup.Landscape == 1;
+    return wide ? 'W' : Doc.GetSection(par)->Format.ColumnCount == 2 ? 'X' : 'N';
+  }
+  std::string Pages() {  // the text, with "|" where a page begins, and how pages and columns look from there on
+    std::string pages;
+    char look = 0;
+    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+      if (std::exchange(look, Look(par)) != Look(par)) pages += look;
+      const TSection* ended = Doc.Pars[par]->GetSectionBreak();
+      for (const char16_t c : Doc.Pars[par]->GetText()) {
+        if (c == scPageBreak || c > u' ') pages += c == scPageBreak ? '|' : static_cast<char>(c);
+      }
+      if (Doc.GetParLength(par) == 1 && !ended) pages += '_';
+      if (ended && ended->Format.BreakKind != sbContinuous) pages += '|';
+    }
+    return pages;
+  }
+};
 
-TEST_P(WideChapters, LeaveNoBreaksWhereTheyHaveBeen) {
-  Write(GetParam());
-  const auto find = [&] {  // the one with "w"
-    const std::vector<THeading> headings = ListHeadings(Doc);
-    return static_cast<int>(
-        std::ranges::find(headings, u'w',
-                          [&](const THeading& heading) { return Doc.Pars[heading.Par + 1]->GetChar(0); }) -
-        headings.begin());
+TEST_P(MovesAndBack, LeaveThePagesAsTheyWere) {
+  const std::string before = Pages();
+  const int count = static_cast<int>(ListHeadings(Doc).size());
+  std::string way;
+  const auto move = [&](int from, int to) {
+    const int next = to < from ? to : to + 1;
+    if (to != from) Choose({from}).MoveBefore(next < count ? next : -1);
+    way += " > " + Pages();
   };
-  const int home = find(), count = static_cast<int>(ListHeadings(Doc).size());
-  Doc.GetSection(ListHeadings(Doc)[static_cast<size_t>(home)].Par)->PageSetup.Landscape = 1;
-  const std::u16string before = Sections();
-  const auto moveTo = [&](int place) {  // among the others
-    const int from = find(), next = place + (place >= from);
-    Choose({from}).MoveBefore(next < count ? next : -1);
-  };
-  for (int first = 0; first < count; first++) {
-    for (int second = 0; second < count; second++) {
-      for (const int place : {first, second, home}) moveTo(place);
-      EXPECT_EQ(Sections(), before) << first << " " << second;
-      Doc.UndoAll();
-      ASSERT_EQ(Sections(), before);
+  for (int home = 0; home < count; home++) {
+    if (GetParam().Chapter >= 0 && GetParam().Chapter != home) continue;
+    for (int first = 0; first < count; first++) {
+      for (int second = 0; second < count; second++) {
+        way.clear();
+        move(home, first);
+        move(first, second);
+        move(second, home);
+        EXPECT_EQ(Pages(), before) << way;
+        Doc.UndoAll();
+        ASSERT_EQ(Pages(), before);
+      }
     }
   }
 }
-INSTANTIATE_TEST_SUITE_P(, WideChapters,
-                         testing::Values(u"1a1b1cS1wS1d", u"1aS1b1cS1wS1d1e", u"1aT1b1cS1wS1d", u"1wS1a1b1c",
-                                         u"1a1b1cS1w"));
+INSTANTIATE_TEST_SUITE_P(, MovesAndBack,
+                         testing::ValuesIn<TRoundTrip>({
+                             {u"1a1b1cS1wS1d"},   {u"1aS1b1cS1wS1d1e", 3}, {u"1aT1b1cS1wS1d"},  {u"1wS1a1b1c"},
+                             {u"1a1b1cS1w"},      {u"1a1b_w_1c1d1e"},      {u"1a1b_w_c1d1e"},   {u"1a1bSw_1c"},
+                             {u"1a1b1c_w"},       {u"1b_w_1c1d"},          {u"1aP1b_w_1cP1d"},  {u"1aHb_w_1cHd"},
+                             {u"1a1bCxCc1d1e"},   {u"1a1bCxC1d1e"},        {u"1aP1bCxCcP1d1e"}, {u"1a_1b_w_1c_1d"},
+                             {u"1aT1b_wT_1cT1d"}, {u"1a1bP1cP1d_w"},       {u"1aP1b1c1d_w_1e"},
+                         }));
 
 TEST_F(HeadingsTest, WithOneLevelShownTheNextChapterIsSpared) {
   Write(u"1a2b1c");
