@@ -5,10 +5,21 @@
 #include <set>
 
 #include "editing/DocEditing.h"
+#include "editing/text/BreakFormat.h"
+
+namespace {
+
+// Without the breaks in front of the next chapter.
+int CountHidden(const TDocEditing& doc, int first, int last) {
+  while (last >= first && IsBreakAlone(*doc.Pars[last])) last--;
+  return last - first + 1;
+}
+
+}  // namespace
 
 TCollapsedText::TCollapsedText(TDocEditing& doc) : doc_(doc) {
   for (const auto& [first, last] : doc.GetCollapsedRanges())
-    hidden_[doc.Pars[first - 1]] = {last - first + 1, doc.Pars[first]};
+    hidden_[doc.Pars[first - 1]] = {CountHidden(doc, first, last), doc.Pars[first]};
 }
 
 void TCollapsedText::ShowWhatCame() const {
@@ -16,7 +27,7 @@ void TCollapsedText::ShowWhatCame() const {
   for (const auto& [first, last] : doc_.GetCollapsedRanges()) {
     const auto heading = hidden_.find(doc_.Pars[first - 1]);
     const bool known = heading != hidden_.end();
-    bool opens = known && heading->second.Count <= last - first;
+    bool opens = known && heading->second.Count < CountHidden(doc_, first, last);
     for (int par = first; par <= last && !known && !opens; par++) opens = doc_.Pars[par]->IsPlaced();
     if (opens) opened.Gather(doc_.GetParRange(last));
   }

@@ -300,38 +300,45 @@ void TOutline::MoveBefore(int index) {
     Host().ShowMessageBox(refusal, bkInformation, bbOk);
     return;
   }
-  const bool endsPart =
-      index >= 0 && std::ranges::any_of(GetChosen(), [&](int i) { return At(i).Level > At(index).Level; });
   TSight sight(*this);
+  doc_.Do.Run(
+      daMoveParagraphs, [&] { sight.Order = MoveChapters(blocks, index); }, ukMove);
+  sight.Keep(doc_, deepest_);
+}
+
+std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index) {
   const auto isMoved = [&](int heading) {
     const auto block = std::ranges::lower_bound(blocks, At(heading).Par, {}, &TParBlock::Last);
     return block != blocks.end() && block->First <= At(heading).Par;
   };
-  const auto place = sight.Order.begin() + (index < 0 ? Count() : index);
-  const auto moved = std::stable_partition(sight.Order.begin(), place, std::not_fn(isMoved));
-  const auto behind = std::stable_partition(place, sight.Order.end(), isMoved);
+  std::vector<int> order(headings_.size());
+  std::iota(order.begin(), order.end(), 0);
+  const bool endsPart = index >= 0 && std::ranges::any_of(order, [&](int heading) {
+                          return At(heading).Level > At(index).Level && isMoved(heading);
+                        });
+  const auto place = order.begin() + (index < 0 ? Count() : index);
+  const auto moved = std::stable_partition(order.begin(), place, std::not_fn(isMoved));
+  const auto behind = std::stable_partition(place, order.end(), isMoved);
+  const bool moves = !std::ranges::is_sorted(order);
+  const int target = index < 0 ? GetChaptersEnd() + 1 : At(index).Par;
   const TChapterPages pages(doc_, headings_, GetChaptersEnd() + 1);
-  const auto work = [&] {
-    const bool moves = !std::ranges::is_sorted(sight.Order);
-    TPartedBreaks breaks(doc_);
-    const int before = moves ? PartBreaks(breaks, blocks, target) : target;
-    const std::vector<THeading> parted = ListHeadings(doc_);
-    if (doc_.Sections.size() > 1 || endsPart)
-      TOutline(doc_, parted, deepest_).MoveOneByOne(blocks, before);
-    else
-      MoveParBlocks(doc_, blocks, before);
-    breaks.Join();
-    if (moves) pages.Keep(sight.Order);
-    const std::vector<THeading> now = ListHeadings(doc_);
-    if (now.size() != sight.Order.size() || !moves) return;
-    const int first = now[static_cast<size_t>(moved - sight.Order.begin())].Par;
-    const auto next = now.begin() + (behind - sight.Order.begin());
-    const int last = doc_.GetStoryEnd(stMainText);
-    CountAmongNeighbours(doc_, first, next == now.end() ? last : std::min(last, next->Par - 1));
-    doc_.GetPostActions().Caret = GetTextStart(doc_, first);
-  };
-  doc_.Do.Run(daMoveParagraphs, work, ukMove);
-  sight.Keep(doc_, deepest_);
+  TPartedBreaks breaks(doc_);
+  const int before = moves ? PartBreaks(breaks, blocks, target) : target;
+  const std::vector<THeading> parted = ListHeadings(doc_);
+  if (doc_.Sections.size() > 1 || endsPart)
+    TOutline(doc_, parted, deepest_).MoveOneByOne(blocks, before);
+  else
+    MoveParBlocks(doc_, blocks, before);
+  breaks.Join();
+  if (moves) pages.Keep(order);
+  const std::vector<THeading> now = ListHeadings(doc_);
+  if (now.size() != order.size() || !moves) return order;
+  const int first = now[static_cast<size_t>(moved - order.begin())].Par;
+  const auto next = now.begin() + (behind - order.begin());
+  const int last = doc_.GetStoryEnd(stMainText);
+  CountAmongNeighbours(doc_, first, next == now.end() ? last : std::min(last, next->Par - 1));
+  doc_.GetPostActions().Caret = GetTextStart(doc_, first);
+  return order;
 }
 
 namespace {

@@ -42,6 +42,9 @@ class TOutline {
   void Delete(bool withBody);
   void MoveBefore(int index);  // -1: to the end. Says so when it can't.
 
+  // Within an action: whole chapters, whatever is chosen. Says in which order the headings are then.
+  std::vector<int> MoveChapters(std::vector<TParBlock> blocks, int index);
+
  private:
   const THeading& At(int index) const { return headings_[static_cast<size_t>(index)]; }
   int Count() const { return static_cast<int>(headings_.size()); }

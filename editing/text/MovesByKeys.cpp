@@ -1,5 +1,6 @@
 // Paragraphs go up and down by keys, a step at a time.
 #include <algorithm>
+#include <climits>
 #include <optional>
 
 #include "document/model/FieldTypes.h"
@@ -10,6 +11,7 @@
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/places/Outline.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
@@ -300,6 +302,57 @@ void PartBreaks(TDocEditing& doc, TPartedBreaks& breaks, TParBlock& moved, bool 
   while (moved.Last > first && IsPageBreak(*doc.Pars[moved.Last])) moved.Last--;
 }
 
+// Paragraphs that went together stay selected, for the next key. A collapsed heading may have had to show its text.
+void KeepSelected(TDocEditing& doc, const TFragment& place, const TDocPos& caret, bool selected, bool up) {
+  TPostActions& after = doc.GetPostActions();
+  after.Caret = {caret.Par + place.Start.Par, caret.Offset};
+  if (selected || (place.End.Par > place.Start.Par && !doc.IsParHidden(place.End.Par))) {
+    after.Selection = place;
+    after.Caret = up ? place.Start : place.End;
+    doc.StateFlags.set(sfKeepSelectionCaret);
+  }
+  doc.StateFlags.set(sfScrollWithContext);
+}
+
+// Whole chapters, which begin with the highest of their headings.
+bool AreChapters(const std::vector<THeading>& headings, const TParBlock& pars, int end) {
+  const auto first = std::ranges::lower_bound(headings, pars.First, {}, &THeading::Par);
+  const auto next = std::ranges::upper_bound(headings, pars.Last, {}, &THeading::Par);
+  const bool endsThere = pars.Last == end || (next != headings.end() && next->Par == pars.Last + 1);
+  return endsThere && first != next && first->Par == pars.First &&
+         std::all_of(first, next, [&](const THeading& heading) { return heading.Level >= first->Level; });
+}
+
+// Collapsed chapters pass each other as on the map.
+bool PassChapter(TDocEditing& doc, const TParBlock& moved, bool up) {
+  const int end = doc.GetStoryEnd(stMainText);
+  if (moved.First == moved.Last || (up ? moved.First == 0 : moved.Last == end)) return false;
+  TCompoundFragment other(doc.GetParRange(up ? doc.GetVisibleParBefore(moved.First - 1) : moved.Last + 1));
+  doc.ExtendOverFollowingCollapsed(other);
+  const TParBlock passed{other[0].Start.Par, other[0].End.Par};
+  const std::vector<THeading> headings = ListHeadings(doc);
+  const auto indexOf = [&](int par) {
+    return static_cast<int>(std::ranges::lower_bound(headings, par, {}, &THeading::Par) - headings.begin());
+  };
+  const auto level = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel]; };
+  if (passed.First == passed.Last || level(passed.First) != level(moved.First) || !AreChapters(headings, moved, end) ||
+      !AreChapters(headings, passed, end))
+    return false;
+  const int before = up ? passed.First : passed.Last + 1, count = indexOf(moved.Last + 1) - indexOf(moved.First);
+  TDocPos caret{doc.Caret.Par - moved.First, doc.Caret.Offset};
+  const int32_t textStart = GetTextStart(doc, moved.First).Offset;
+  const bool selected = doc.HasSelection();
+  TOutline(doc, headings, BodyText - 1).MoveChapters({moved}, before > end ? -1 : indexOf(before));
+
+  const std::vector<THeading> now = ListHeadings(doc);
+  const int first = doc.GetPostActions().Caret.Par;
+  if (caret.Par == 0) caret.Offset = std::max(0, caret.Offset - textStart + doc.GetPostActions().Caret.Offset);
+  const auto next = std::ranges::lower_bound(now, first, {}, &THeading::Par) + count;
+  const int last = std::min(doc.GetStoryEnd(stMainText), next == now.end() ? INT_MAX : next->Par - 1);
+  KeepSelected(doc, {{first, 0}, doc.GetParEndPos(last)}, caret, selected, up);
+  return true;
+}
+
 void MoveParagraphs(TDocEditing& doc, bool up) {
   const TCompoundFragment ranges = GetMoveRange(doc);
   if (const char* obstacle = FindObstacleToMoving(doc, ranges)) {
@@ -307,6 +360,7 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
     return;
   }
   const int end = doc.GetStoryEnd(stMainText);
+  if (PassChapter(doc, {ranges[0].Start.Par, ranges[0].End.Par}, up)) return;
   TParBlock moved = FindMoved(doc, ranges[0], up);
   const int32_t textStart = GetTextStart(doc, moved.First).Offset;
   if (up ? moved.First == 0 && (textStart == 0 || IsBreakAlone(*doc.Pars[0])) : ranges[0].End.Par == end) return;
@@ -328,15 +382,7 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
   // What stands behind them now was to be seen, and no collapsed heading hides it.
   if (const int behind = place.End.Par + 1; behind <= doc.GetStoryEnd(stMainText) && doc.IsParHidden(behind))
     doc.ExpandCollapsed(place);
-  // Paragraphs that went together stay selected, for the next key. A collapsed heading may have had to show its text.
-  TPostActions& after = doc.GetPostActions();
-  after.Caret = {caret.Par + place.Start.Par, caret.Offset};
-  if (selected || (place.End.Par > place.Start.Par && !doc.IsParHidden(place.End.Par))) {
-    after.Selection = place;
-    after.Caret = up ? place.Start : place.End;
-    doc.StateFlags.set(sfKeepSelectionCaret);
-  }
-  doc.StateFlags.set(sfScrollWithContext);
+  KeepSelected(doc, place, caret, selected, up);
   breaks.Join();
 }
 

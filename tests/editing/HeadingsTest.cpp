@@ -6,12 +6,14 @@
 #include <functional>
 #include <map>
 
+#include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/text/BreakFormat.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/Answers.h"
 #include "tests/helpers/DocBuilder.h"
+#include "tests/helpers/PictureWindow.h"
 
 namespace {
 
@@ -820,6 +822,7 @@ class MovesAndBack : public HeadingsTest, public testing::WithParamInterface<TRo
       if (Doc.Pars[par]->GetChar(0) == u'x') Doc.GetSection(par)->Format.ColumnCount = 2;
     }
   }
+  bool Stays(int chapter) const { return GetParam().Chapter >= 0 && GetParam().Chapter != chapter; }
   char Look(int par) {
     const bool wide = Doc.GetPageSetupSection(par)->PageSetup.Landscape == 1;
     return wide ? 'W' : Doc.GetSection(par)->Format.ColumnCount == 2 ? 'X' : 'N';
@@ -850,8 +853,7 @@ TEST_P(MovesAndBack, LeaveThePagesAsTheyWere) {
     way += " > " + Pages();
   };
   for (int home = 0; home < count; home++) {
-    if (GetParam().Chapter >= 0 && GetParam().Chapter != home) continue;
-    for (int first = 0; first < count; first++) {
+    for (int first = 0; first < count && !Stays(home); first++) {
       for (int second = 0; second < count; second++) {
         way.clear();
         move(home, first);
@@ -861,6 +863,29 @@ TEST_P(MovesAndBack, LeaveThePagesAsTheyWere) {
         Doc.UndoAll();
         ASSERT_EQ(Pages(), before);
       }
+    }
+  }
+}
+TEST_P(MovesAndBack, OfCollapsedChaptersByKeysLeaveThePagesAsTheyWere) {
+  for (const THeading& heading : ListHeadings(Doc)) Doc.Pars[heading.Par]->Format.Set(ppCollapsed, 1);
+  const TPictureWindow window(Doc, 200, 150);
+  Doc.StateFlags.set(sfCollapsedRangesStale);
+  const std::string before = Pages();
+  const int count = static_cast<int>(ListHeadings(Doc).size());
+  for (int home = 0; home < count; home++) {
+    for (int place = 0; place < count && !Stays(home); place++) {
+      const int par = ListHeadings(Doc)[static_cast<size_t>(home)].Par;
+      Doc.SetCaretAt(par, 0, 0, cfClearSelection);
+      std::string way;
+      for (const bool back : {false, true}) {
+        for (int i = std::abs(place - home); i > 0; i--) {
+          Doc.Do.MoveParagraphs((place < home) != back);
+          way += " > " + Pages();
+        }
+      }
+      EXPECT_EQ(Pages(), before) << way;
+      Doc.UndoAll();
+      ASSERT_EQ(Pages(), before);
     }
   }
 }
