@@ -14,6 +14,7 @@ struct TComingText {
   bool IsFromElsewhere;                          // other programs end a few words with a mark, too
   TParKind Kind;                                 // of the first paragraph
   bool FirstIsPart = false, LastIsPart = false;  // the rest of it stayed where it was
+  bool BeginsWithTable = false;                  // not rows alone, which go on with the table above them
 };
 struct TPlaceForText {
   bool HasTextBefore, HasTextBehind;  // in the same paragraph

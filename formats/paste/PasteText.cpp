@@ -63,6 +63,10 @@ bool HasLineBelow(TDocEditing& doc, int par) {
          doc.IsInTable(par) == doc.IsInTable(par + 1);
 }
 
+bool StandsBelowTable(const TDocModel& doc, const TDocPos& pos) {
+  return pos.Offset == 0 && pos.Par > 0 && doc.IsRowEnd(pos.Par - 1) && !doc.IsInTable(pos.Par);
+}
+
 // An empty line that stays behind is neither a heading nor an item.
 void LeavePlainLine(TDocEditing& doc) {
   const TCaretScope stays(doc);
@@ -157,6 +161,10 @@ TPaster::TSeat TPaster::TakeSeat(const TComingText& text) {
     if (!place.HasTextBefore && !place.HasTextBehind) DeletePicturesBeside(doc_, range);
     doc_.DeleteText(range, EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone);
     PlaceCaret(doc_.Caret);
+  }
+  if (text.BeginsWithTable && StandsBelowTable(doc_, doc_.Caret)) {
+    BeginLine();
+    FormatBreakAlone(doc_, doc_.Caret.Par - 1);
   }
   const TJoinedEnds joined = FindJoinedEnds(text, place);
   const bool endsPar = doc_.Caret.Offset == doc_.GetParLength(doc_.Caret.Par) - 1;

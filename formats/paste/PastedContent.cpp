@@ -371,7 +371,8 @@ TComingText TPaster::Describe(const TDoc& content) const {
           .IsFromElsewhere = foreign_ && !isFile_,
           .Kind = KindOf(first),
           .FirstIsPart = data_.FirstIsPart,
-          .LastIsPart = data_.LastIsPart};
+          .LastIsPart = data_.LastIsPart,
+          .BeginsWithTable = content.IsInTable(0) && (data_.Cells == ccNone || data_.Cells == ccTable)};
 }
 
 // A piece of words says nothing of what lay under them, but that of a cell does.

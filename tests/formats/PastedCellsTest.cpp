@@ -667,10 +667,34 @@ TEST(Paste, ATableBelowANarrowOneFitsTheText) {
         doc.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417\trowd\cellx3000\intbl a\cell\row\pard\par b\par})"));
     source.Select(source.GetTableRange(0));
     doc.SetCaretAt(2, 0);
-    Outcome(doc, [&] { doc.Paste(source.CopySelection()); });
+    TPasteData copied = source.CopySelection();
+    copied.Cells = ccRows;  // as those of a larger one
+    Outcome(doc, [&] { doc.Paste(copied); });
     const TList<TTableRow*> rows = doc.GetTableRows(0);
     ASSERT_EQ(rows.Count(), 2);
     EXPECT_EQ(std::pair(rows[0]->CellRight(0), rows[1]->CellRight(0)), std::pair(3000, 9072)) << width;
+  }
+}
+
+TEST(Paste, ATableStaysApartFromThoseAboveAndBelow) {
+  const struct {
+    const char* Source;
+    TCopiedCells Cells;
+    const char* Result;
+  } cases[] = {{"x|/y¶", ccNone, "a|/¶x|/y¶b|/end¶"},
+               {"y¶x|/end¶", ccNone, "a|/y¶x|/¶b|/end¶"},
+               {"x|/end¶", ccTable, "a|/¶x|/¶b|/end¶"},
+               {"x|/end¶", ccRows, "a|/x|/¶b|/end¶"}};
+  for (const auto& [text, cells, result] : cases) {
+    TDoc source, doc;
+    Build(source, text);
+    Build(doc, "a|/¶b|/end¶");
+    const int last = source.IsInTable(0) && cells != ccNone ? 1 : 2;
+    source.Select(TFragment{{0, 0}, source.GetParEndPos(last)});
+    TPasteData copied = source.CopySelection();
+    copied.Cells = cells;
+    doc.SetCaretAt(2, 0);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copied); }), result);
   }
 }
 

@@ -54,7 +54,9 @@ TEST(Paste, ATableThatJoinsAnotherKeepsItsWidthInFilesToo) {
   for (TDoc* each : {&source, &doc}) each->PaginateAll();
   source.Select(source.GetTableRange(0));
   doc.Caret = {2, 0};
-  ASSERT_TRUE(doc.Paste(source.CopySelection()));
+  TPasteData copied = source.CopySelection();
+  copied.Cells = ccRows;  // as those of a larger one
+  ASSERT_TRUE(doc.Paste(copied));
   doc.PaginateAll();
   ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
   again.PaginateAll();
