@@ -281,7 +281,7 @@ void TPaster::PasteLink() {
 }
 
 // The lines of plain text become some of the place. Those of a file stand below the words behind which they come, and
-// none becomes a part of the heading in front of which it comes.
+// none becomes a part of the heading in front of which it comes. An empty heading takes one line, but no more.
 void TPaster::FitLines() {
   const bool isOneLine = IsOneLine(data_, nullptr), selected = doc_.HasSelection();
   const bool hasMarks = data_.Text.find_first_of(u"\r\n") != data_.Text.npos;
@@ -290,7 +290,7 @@ void TPaster::FitLines() {
   } else {
     if (hasMarks && !doc_.IsInTable(doc_.Caret.Par)) PlaceCaretForPars();
     BringLastParBack(doc_);
-    if (hasMarks) BeginTextAboveHeading();
+    if (hasMarks) BeginTextAboveHeading(isOneLine);
   }
   const TDocPos end = doc_.HasSelection() ? doc_.Selection[0].End : doc_.Caret;
   const bool beginsLine = isWholeText_ && !selected && !isOneLine && !doc_.Pars[end.Par]->OnlyBreaksBefore(end.Offset);
@@ -300,13 +300,14 @@ void TPaster::FitLines() {
   if (beginsLine) data_.Text.insert(0, 1, u'\r');
 }
 
-void TPaster::BeginTextAboveHeading() {
+void TPaster::BeginTextAboveHeading(bool isOneLine) {
   const TDocPos place = doc_.Caret;
   const TPar& heading = *doc_.Pars[place.Par];
-  if (!IsHeading(heading) || !heading.OnlyBreaksBefore(place.Offset) || place.Offset == heading.Length() - 1) return;
+  const bool isEmpty = place.Offset == heading.Length() - 1;
+  if (!IsHeading(heading) || !heading.OnlyBreaksBefore(place.Offset) || (isEmpty && isOneLine)) return;
   const TStyle* style = heading.GetStyle();
   doc_.UpdateInsertFormat(place);
-  doc_.InsertText(u"\r", place);
+  if (!isEmpty) doc_.InsertText(u"\r", place);
   TakeStyleOfText(doc_, style, place.Par, place.Par);
   FormatBreakAlone(doc_, place.Par);
   PlaceCaret(place);

@@ -72,7 +72,7 @@ class TPaster {
   void PlaceCaret(const TDocPos& pos);
   void Choose(const TFragment& range);
   void FitLines();
-  void BeginTextAboveHeading();
+  void BeginTextAboveHeading(bool isOneLine);
   void PasteLines(const TPasteData& data, TInsertFlags flags);
 
   // --- Text with its formats

@@ -84,6 +84,18 @@ TEST(Paste, LinesStayLinesBesideAHeadingAndLeaveNoEmptyOne) {
   }
 }
 
+TEST(Paste, AnEmptyHeadingTakesOneLineButNoMore) {
+  for (const auto& [text, isHeading] : {std::pair(u"x\r\n", true), std::pair(u"x\r\ny\r\n", false)}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\fs24 Normal;}{\s1\b\fs40 heading 1;}}\s1\b\fs40\par T\par})"));
+    doc.SetCaretAt(0, 0);
+    Outcome(doc, [&] { doc.Paste(TPasteData::FromText(text)); });
+    EXPECT_EQ(IsHeading(*doc.Pars[0]), isHeading);
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpSize], isHeading ? 40 : 24);
+    EXPECT_TRUE(IsHeading(*doc.Pars[isHeading ? 1 : 2]));
+  }
+}
+
 TEST(Paste, SpacesComeBetweenWordsButNotIntoOne) {
   for (const auto& [at, text] : {std::pair(2, "Contracte tout¶"), std::pair(4, "Cote ntrac tout¶")}) {
     TDoc doc;
