@@ -168,6 +168,8 @@ bool TPaster::Prepare() {
     if (data_.Source == TPasteData::PlainText) return true;
     content_.reset();  // it is more than text
   }
+  if (data_.Source == TPasteData::Rtf && !IsPlainText(doc_.Format) && ReadOfPlace(data_.Data, "\\copiedtext"))
+    TakePlainText();
   if (data_.Source == TPasteData::PlainText) {
     if (!data_.Items.empty() && doc_.Pars[FindPlace()]->GetList()) data_.Text = data_.Items;
     FindValues();
@@ -238,6 +240,17 @@ void TPaster::TakeTextAlone() {
   data_ = TPasteData::FromText(text);
   data_.Mode = mode;
   content_.reset();
+}
+
+// What was copied where no text has a format looks like its new place. Whole lines of it stay lines.
+void TPaster::TakePlainText() {
+  const std::unique_ptr<TDoc> content = Load(data_, true);
+  if (!content) return;
+  data_.Source = TPasteData::PlainText;
+  data_.Text = GatherText(*content, {});
+  const bool areLines = content->GetStoryEnd(stMainText) > 0;
+  isWholeText_ = areLines && !data_.FirstIsPart;
+  if (areLines && !data_.LastIsPart && !data_.Text.ends_with(u'\n')) data_.Text += u'\n';
 }
 
 // Whether its lists are those of another document. Deeper items alone count below what they come to. Copies name their

@@ -52,6 +52,7 @@ class TPaster {
   void FindValues();
   void TakeCurrentFormat();
   void TakeTextAlone();
+  void TakePlainText();
   void TakeValuesOfCells();
   void TakeValues(std::vector<std::vector<std::u16string>> values);
   bool TakeValuesOfLines(size_t selected);

@@ -189,6 +189,15 @@ void TClippyBank::Append(const TDocPos& place, const std::function<void()>& past
   PlayEventSound(esClipNoteAdded);
 }
 
+// Plain text would go on in the look of the piece before it.
+void TClippyBank::BeginWithoutLook() {
+  if (EditOptions.Flags & eoClipsTakeFormat || Doc->GetParLength(Doc->Caret.Par) > 1) return;
+  Doc->Do.ApplyStyle(0);
+  Doc->Do.ResetToStyle(false);
+  Doc->Do.Run(daResetToStyle, [&] { Doc->ResetToStyleFormat(Doc->GetParRange(Doc->Caret.Par), true); });
+  DropNextFormat();
+}
+
 void TClippyBank::CopyFragment(TDoc& source) {
   TPasteData data = source.CopySelection();
   data.ColumnBlock = false;
@@ -202,6 +211,7 @@ void TClippyBank::CopyFragment(TDoc& source) {
   }
   const bool unmarked = source.HasSelection() && end.Offset > 0 && end.Offset < source.GetParLength(end.Par);
   Append(EndOf(*Doc), [&] {
+    if (IsPlainText(source.Format)) BeginWithoutLook();
     Doc->Paste(std::move(data));
     if (unmarked) Doc->FormatParagraphs(Doc->GetParRange(Doc->Caret.Par), look);
   });
@@ -225,13 +235,7 @@ void TClippyBank::Collect() {
     if (answer != mrYes) place = Doc->Caret;
   }
   Append(place, [&] {
-    // Plain text would go on in the look of the piece before it.
-    if (!(EditOptions.Flags & eoClipsTakeFormat) && Doc->GetParLength(Doc->Caret.Par) == 1) {
-      Doc->Do.ApplyStyle(0);
-      Doc->Do.ResetToStyle(false);
-      Doc->Do.Run(daResetToStyle, [&] { Doc->ResetToStyleFormat(Doc->GetParRange(Doc->Caret.Par), true); });
-      DropNextFormat();
-    }
+    BeginWithoutLook();
     PasteSeen(*Doc, *data);
   });
 }

@@ -24,6 +24,7 @@ class TClippyBank {
  private:
   void TakeFromOthers();
   void Append(const TDocPos& place, const std::function<void()>& paste);
+  void BeginWithoutLook();
   TParFormat cleared_;  // of the first paragraph, as clearing left it
   std::string stored_;  // the notes' file as it was when this run read or wrote it
 };

@@ -120,8 +120,7 @@ void WriteUnderNewName(TDoc& doc, const TSaveTarget& target) {
   }
   doc.Password = password;
   doc.Props.Auto = props;
-  doc.StateFlags.set(sfFormatWarningGiven,
-                     IsPlainText(target.Format) && (WouldLoseFormatting(doc, {}) || FindLostObjects(doc, {}).Any()));
+  doc.StateFlags.set(sfFormatWarningGiven, IsPlainText(target.Format) && HoldsMoreThanText(doc));
   if (becomesSecret && untitled) DeleteReadableBackupsSince(begun, oldName, oldFormat);
   if (target.Format != dfCOD && !target.Move) NoteWhatCopyShows(target.Name, oldName, oldFormat);
   if (!target.Move) return;

@@ -96,6 +96,37 @@ TEST(Paste, AnEmptyHeadingTakesOneLineButNoMore) {
   }
 }
 
+TEST(Paste, TextCopiedFromATextFileLooksLikeItsNewPlace) {
+  const struct {
+    TFragment Copied;
+    TDocPos Place;
+    const char* Result;
+  } cases[] = {{MakeParFragment(0, 0, 4), {0, 2}, "q deux q¶¶"},
+               {MakeFragment(0, 0, 1, 5), {1, 0}, "q q¶deux mots¶trois¶"},
+               {MakeFragment(0, 0, 1, 5), {0, 3}, "q q¶deux mots¶trois¶¶"},
+               {MakeFragment(0, 0, 1, 5), {0, 0}, "deux mots¶trois¶q q¶¶"}};
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes("deux mots\ntrois\n", dfTXT));
+  source.Format = dfTXT;
+  const auto paste = [&](TDoc& doc, const TFragment& copied, const TDocPos& place) {
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s1\i\li500 Quote;}}\s1\i\li500 q q\par\par})"));
+    source.Select(copied);
+    doc.SetCaretAt(place.Par, place.Offset);
+    Outcome(doc, [&] { doc.Paste(source.CopySelection()); });
+  };
+  for (const auto& [copied, place, result] : cases) {
+    TDoc doc;
+    paste(doc, copied, place);
+    EXPECT_EQ(Outline(doc), result);
+    EXPECT_EQ(doc.GetCommonCharFormat(doc.GetDocumentRange())[cpItalic], 1) << result;
+    EXPECT_FALSE(doc.GetCommonParFormat(doc.GetDocumentRange()).HasUnset()) << result;
+  }
+  source.FormatFont(MakeParFragment(0, 5, 9), {{cpBold, 1}});  // somebody has given it a look there
+  TDoc doc;
+  paste(doc, MakeParFragment(0, 5, 9), {0, 2});
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(3)[cpBold], 1);
+}
+
 TEST(Paste, SpacesComeBetweenWordsButNotIntoOne) {
   for (const auto& [at, text] : {std::pair(2, "Contracte tout¶"), std::pair(4, "Cote ntrac tout¶")}) {
     TDoc doc;

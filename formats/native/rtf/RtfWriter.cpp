@@ -5,6 +5,7 @@
 
 #include "document/layout/FormerRules.h"
 #include "document/model/Placeholders.h"
+#include "formats/native/text/TextWriter.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/RoomForText.h"
 #include "foundation/core/DocFormats.h"
@@ -493,6 +494,7 @@ void TRtfWriter::WriteInfo() {
     out_.Word(rw_copiedground, GetGround(doc_, par));
     out_.Word(rw_copiedwidth, doc_.GetSection(par)->GetColumnExtent(0).Width);
     if (doc_.IsInTable(par)) out_.Word(rw_copiedcolumns, CountColumns(doc_, par));
+    if (IsPlainText(doc_.Format) && !HoldsMoreThanText(doc_)) out_.Word(rw_copiedtext);
   }
   out_.Close();
 }

@@ -287,6 +287,8 @@ TLostObjects FindLostObjects(TDocFiles& doc, const std::optional<TCompoundFragme
   return lost;
 }
 
+bool HoldsMoreThanText(TDocFiles& doc) { return WouldLoseFormatting(doc, {}) || FindLostObjects(doc, {}).Any(); }
+
 std::vector<std::string> TLostObjects::Names() const {
   std::vector<std::string> names;
   for (const auto& [is, name] : {std::pair{Pictures, "les images"},

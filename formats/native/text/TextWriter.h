@@ -28,3 +28,4 @@ struct TLostObjects {
   std::vector<std::string> Names() const;  // for the user: "les notes"
 };
 TLostObjects FindLostObjects(TDocFiles& doc, const std::optional<TCompoundFragment>& range);
+bool HoldsMoreThanText(TDocFiles& doc);  // formats or objects, anywhere
