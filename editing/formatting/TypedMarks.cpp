@@ -9,26 +9,28 @@
 
 namespace {
 
-// A bullet or number that was typed at the start of a paragraph, with the blank behind it.
+// A bullet or number that was typed at the start of a paragraph, with the blanks round it.
 struct TTypedMark {
   int32_t Length = 0;  // 0 for none
   std::u16string Number;
 };
 
 TTypedMark FindTypedMark(TPar& par) {
-  const std::u16string text = par.GetText();
+  std::u16string text = par.GetText();
   const auto isBlank = [](char16_t c) { return c == scTab || c == u' ' || c == scNoBreakSpace; };
+  const auto indent = static_cast<int32_t>(std::ranges::find_if_not(text, isBlank) - text.begin());
+  text.erase(0, static_cast<size_t>(indent));
   if (text.size() < 3 || IsOrnament(text)) return {};
   static constexpr std::u16string_view bullets = u"*>•-\u2010\u2011\u2013\u2014\u2015";
   const bool bullet = bullets.find(text[0]) != std::u16string_view::npos || text[0] == scNoBreakHyphen ||
-                      text[0] == scOptionalHyphen || par.GetSymbolCharIndexes().Contains(0);
-  if (bullet && isBlank(text[1]) && text[2] > 32) return {2};
+                      text[0] == scOptionalHyphen || par.GetSymbolCharIndexes().Contains(indent);
+  if (bullet && isBlank(text[1]) && text[2] > 32) return {indent + 2};
   const auto blank = std::find_if(text.begin(), text.end(), isBlank);
   const auto length = static_cast<int32_t>(blank - text.begin());
   if (blank == text.end() || length > 12) return {};
   std::u16string number(text.begin(), blank);
   if (ParseTypedListNumber(number).Proposals.empty()) return {};
-  return {length + 1, std::move(number)};
+  return {indent + length + 1, std::move(number)};
 }
 
 // Whether what looks like numbers counts on from what stands above: 1, a, i, ii, b, 2. "M. Petit" and "A. Martin" are

@@ -72,7 +72,8 @@ TEST(ListEditing, OnlyWhatCountsIsANumber) {
       {{u"1945. Fin"}, "1945. Fin|"},
       {{u"A. un", u"B. deux"}, "un|deux|"},
       {{u"1. un", u"a) deux", u"b) trois", u"2. quatre", u"a) cinq"}, "un|deux|trois|quatre|cinq|"},
-      {{u"a) un", u"i. deux", u"ii. trois", u"b) quatre"}, "un|deux|trois|quatre|"}};
+      {{u"a) un", u"i. deux", u"ii. trois", u"b) quatre"}, "un|deux|trois|quatre|"},
+      {{u"1. un", u"\ta) deux", u"\t- trois", u"  quatre"}, "un|deux|trois|  quatre|"}};
   for (const auto& [pars, text] : cases) {
     TUndoneDoc doc;
     for (const char16_t* par : pars) TDocBuilder(doc).Par(par);
