@@ -29,7 +29,7 @@ std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TDoc& doc) {
 
 // The list itself, if the text has it.
 TAutoList* FindCopiedList(const TDoc& doc, const TParFormatClipboard::TListPlace& place) {
-  TAutoList* list = TAutoList::FromHandle(place.Handle);
+  TAutoList* list = FindList(doc, place.Handle);
   const TFragment story = doc.GetStoryRange(doc.GetStory(doc.Caret.Par));
   return list && !doc.CollectListParagraphs(*list, story.Start.Par, story.End.Par).empty() ? list : nullptr;
 }

@@ -13,6 +13,11 @@ void SetIndents(TParFormat& format, TIndents indents) {
   format.Set(ppLeftIndent, indents.second);
 }
 
+TAutoList* FindList(const TDocModel& doc, uint32_t handle) {
+  const auto found = std::ranges::find(doc.AutoLists, handle, [](const auto& list) { return list->Handle(); });
+  return found != doc.AutoLists.end() ? found->get() : nullptr;
+}
+
 int LevelOf(const TPar& par) {
   const TAutoList* list = par.GetList();
   return list && !list->SingleLevel ? std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1) : 0;

@@ -11,6 +11,9 @@ using TIndents = std::pair<int32_t, int32_t>;  // of the first line, from the ot
 TIndents IndentsOf(const TParFormat& format);
 void SetIndents(TParFormat& format, TIndents indents);
 
+// The list of a handle, which copies name as their Id; null when it is gone, or in another document.
+TAutoList* FindList(const TDocModel& doc, uint32_t handle);
+
 int LevelOf(const TPar& par);  // 0 in a list of one level
 int HighestLevel(const TDocModel& doc, const std::vector<int>& pars);
 bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars);

@@ -28,13 +28,6 @@ struct TComingItems {
   int Place() const { return Pars.front(); }
 };
 
-// Copies name it by its handle.
-TAutoList* FindLeft(const TDocEditing& doc, const TAutoList& coming) {
-  TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(coming.Id));
-  const auto isOurs = [&](const auto& own) { return own.get() == list; };
-  return std::ranges::any_of(doc.AutoLists, isOurs) ? list : nullptr;
-}
-
 struct TPlaceInList {
   TAutoList* List = nullptr;
   int Level = 0;  // for the highest of the items
@@ -65,14 +58,6 @@ TPlaceInList FindItemAbove(const TComingItems& items) {
     if (doc.IsStyleList(*list)) return {list->Equals(items.List, TAutoList::AnyStart) ? list : nullptr, items.Level};
   }
   return {};
-}
-
-// Whether the numbers of two levels say the same, such as the (a) of a list and that of a contract's clauses.
-bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
-  std::u16string text = list.Level(level).NumberText;
-  std::ranges::replace(text, static_cast<char16_t>(level), static_cast<char16_t>(otherLevel));
-  return list.IsNumberedLevel(level) && list.Level(level).NumberStyle == other.Level(otherLevel).NumberStyle &&
-         text == other.Level(otherLevel).NumberText;
 }
 
 int32_t EdgeOf(const TPar& item) { return item.Format[ppFirstIndent] + item.Format[ppLeftIndent]; }
@@ -108,7 +93,8 @@ bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
   if (level == 0 && items.Level == 0 && FirstLevelOf(list)->Equals(*FirstLevelOf(items.List))) return true;
   const bool says = SayTheSame(items.List, items.Level, list, level);
   if (items.Level == 0 && EdgeOf(first) <= DeepestMainStep &&
-      ((isBetween && says) || (CountInTheSameWay(items.List, list, level) && LeaveOthers(items))))
+      ((says && (isBetween || EdgeOf(other) <= DeepestMainStep)) ||
+       (CountInTheSameWay(items.List, list, level) && LeaveOthers(items))))
     return true;
   const int32_t deeper = EdgeOf(first) - EdgeOf(other);
   return says && items.List.Level(items.Level).CharFormat == list.Level(level).CharFormat && deeper <= HalfStep &&
@@ -345,7 +331,8 @@ void Merge(TDocEditing& doc, std::vector<std::vector<TAutoList*>> pasted, bool m
         if (entry.second) entry.first->second = isWaiting(other) || HasEnded(doc, other, pars.front(), isNew);
         return entry.first->second;
       };
-      const TComingItems items{doc, *list, pars, HighestLevel(doc, pars), *kind, cantBe, FindLeft(doc, *list), moved};
+      TAutoList* left = FindList(doc, static_cast<uint32_t>(list->Id));
+      const TComingItems items{doc, *list, pars, HighestLevel(doc, pars), *kind, cantBe, left, moved};
       const TPlaceInList place = FindPlace(items);
       served.emplace_back(&*kind, place.List ? place.List : list, &pars);
       if (place.List) Join(items, place, area, indents);
@@ -416,6 +403,13 @@ void ContinueWithItems(TDocEditing& doc, const TParFormat& item, int firstPar, i
   doc.Caret = caret;
   doc.GetPostActions().Caret = after.Caret;
   doc.GetPostActions().Selection = after.Selection;
+}
+
+bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
+  std::u16string text = list.Level(level).NumberText;
+  std::ranges::replace(text, static_cast<char16_t>(level), static_cast<char16_t>(otherLevel));
+  return list.IsNumberedLevel(level) && list.Level(level).NumberStyle == other.Level(otherLevel).NumberStyle &&
+         text == other.Level(otherLevel).NumberText;
 }
 
 bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last) {

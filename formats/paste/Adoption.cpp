@@ -24,9 +24,8 @@ bool EndsWithMark(const TPar& par) {
 // or copied when the next items are of that one. Copies name their lists by the handles.
 const TAutoList* FindOwnList(const TDocFiles& doc, int place, const TAutoList& copy, bool moved, bool first,
                              bool last) {
-  const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(copy.Id));
-  const auto isOurs = [&](const auto& own) { return own.get() == list; };
-  if (!list || std::ranges::none_of(doc.AutoLists, isOurs) || !list->Equals(copy)) return nullptr;
+  const TAutoList* list = FindList(doc, static_cast<uint32_t>(copy.Id));
+  if (!list || !list->Equals(copy)) return nullptr;
   const int end = doc.GetStoryEnd(doc.GetStory(place));
   int before = place - 1, behind = place;
   while (before >= 0 && !doc.Pars[before]->GetList()) before--;
@@ -41,27 +40,24 @@ const TAutoList* FindOwnList(const TDocFiles& doc, int place, const TAutoList& c
   return moved && !(touchesAbove && touchesBelow) ? list : nullptr;
 }
 
-bool HasHeading(const TDocFiles& doc, int first, int end) {
-  for (int par = first; par < end; par++) {
-    if (IsHeading(*doc.Pars[par])) return true;
-  }
-  return false;
+// Steps follow each other; clauses and exercises have text between them.
+bool AreSteps(const TDocFiles& doc, const TAutoList& list) {
+  const std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
+  return items.size() > 1 && items.back() - items.front() < std::ssize(items) && !IsHeading(*doc.Pars[items.front()]);
 }
 
 // How a list begins that comes in.
 struct TListBeginning {
   int Level = 0;
   int32_t Start = 1, Next = 1;  // its first number, and the one behind its last
-  bool IsText = true;           // no headings
-  bool OwnHeading = false;      // comes with it
+  bool Touches = false;         // one of its kind
 };
 
 // Of a style's paragraphs, whose list may have begun anew: the list before the place, or else the next one, if one that
 // begins with the given number goes on there. It does when it would have that number anyway, or when it was copied from
-// this document. One that goes on from what comes in begins there. Letters begin anew under each heading, and numbers
-// that did so before.
+// this document. One that goes on from what comes in begins there. Steps go on only with those that they touch.
 const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& shared, const TListBeginning& begins) {
-  const auto [level, start, next, isText, ownHeading] = begins;
+  const auto [level, start, next, touches] = begins;
   std::map<const TAutoList*, bool> known;
   const auto isAlike = [&](const TAutoList* list) {
     const auto entry = known.try_emplace(list);
@@ -73,14 +69,7 @@ const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& 
   while (last >= 0 && !isAlike(doc.Pars[last]->GetList())) last--;
   int near = last >= 0 ? last : place;
   while (near <= end && !isAlike(doc.Pars[near]->GetList())) near++;
-  if (level == 0 && isText && (ownHeading || HasHeading(doc, last < 0 ? place : last, last < 0 ? near : place))) {
-    std::set<const TAutoList*> lists;
-    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-      if (const TAutoList* list = doc.Pars[par]->GetList(); isAlike(list)) lists.insert(list);
-    }
-    const int32_t style = shared.Level(0).NumberStyle;
-    if (lists.size() > 1 || (style >= nsUpperRoman && style <= nsLowerLetters)) return nullptr;
-  }
+  if (level == 0 && !touches && near <= end && AreSteps(doc, *doc.Pars[near]->GetList())) return nullptr;
   TAutoList* behind = last < 0 && near <= end ? doc.Pars[near]->GetList() : nullptr;
   if (behind && level == 0 && behind->Levels[0].Start == next) {
     CommitValue(doc, behind->Levels[0].Start, start, [&doc] { doc.StateFlags.set(sfListsStale); });
@@ -297,15 +286,31 @@ void TAdoption::FindStyledLists() {
     if (!isNew && format[ppListLevel] < known->second.first[ppListLevel]) known->second = {format, style->ParFormat};
   });
   std::erase_if(styled_, [&](const auto& entry) {
-    return KeepsItsWords(entry.second.first, entry.second.second) || ComesAmongOthers(entry.second.second);
+    const auto& [own, style] = entry.second;
+    return KeepsItsWords(own, style) || TouchesOthers(own, ListOf(style));
   });
 }
 
-// Between two items of another list: those that come may count with these.
-bool TAdoption::ComesAmongOthers(const TParFormat& style) const {
-  if (place_ == 0 || IsHeading(*doc_.Pars[place_])) return false;
-  const TAutoList *above = doc_.Pars[place_ - 1]->GetList(), *below = doc_.Pars[place_]->GetList();
-  return above && above == below && !above->Equals(ListOf(style), TAutoList::AnyStart);
+// The items of the document beside which those of a list come.
+std::vector<const TPar*> TAdoption::FindTouched(const TAutoList& list) const {
+  std::vector<const TPar*> touched;
+  const int last = source_.GetStoryEnd(stMainText);
+  for (const auto& [own, par] : {std::pair(0, place_ - 1), {last, place_}}) {
+    if (source_.Pars[own]->GetList() == &list && par >= 0 && doc_.Pars[par]->GetList())
+      touched.push_back(doc_.Pars[par]);
+  }
+  return touched;
+}
+
+// Items that come beside those of another list, and none of their style's, may count with these.
+bool TAdoption::TouchesOthers(const TParFormat& item, const TAutoList& ofStyle) const {
+  if (item[ppOutlineLevel] < BodyText) return false;
+  const std::vector<const TPar*> touched = FindTouched(ListOf(item));
+  const auto isOfStyle = [&](const TPar* par) { return par->GetList()->Equals(ofStyle, TAutoList::AnyStart); };
+  const auto saysTheSame = [&](const TPar* par) {
+    return !IsHeading(*par) && SayTheSame(ListOf(item), item[ppListLevel], *par->GetList(), LevelOf(*par));
+  };
+  return std::ranges::none_of(touched, isOfStyle) && std::ranges::any_of(touched, saysTheSame);
 }
 
 // A paragraph that stood where its number wanted it stands where the new one does.
@@ -367,7 +372,7 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
     format.Set(ppListLevel, (*place)[ppListLevel]);
     TakeIndentsOfLevel(format, own, *place);
   } else if (const TStyle* brought = FindListStyle(own);
-             brought && brought->ParFormat[ppList] == own[ppList] && ComesAmongOthers(own)) {
+             brought && brought->ParFormat[ppList] == own[ppList] && TouchesOthers(own, ListOf(own))) {
     format.Set(ppList, PartFromStyle(ListOf(own)));
   } else {
     AdoptList(own[ppList]);
@@ -423,13 +428,12 @@ int32_t TAdoption::ContinueList(const TPar& par, const TParFormat& place) {
     const bool isLast = source_.Pars[source_.GetStoryEnd(stMainText)]->GetList() == &source;
     list = FindOwnList(doc_, place_, source, origin_ == loMoved, par.GetIndex() == 0, isLast);
     if (!list && !beginsAnew) {
-      const int index = par.GetIndex(), first = source_.GetStoryStart(source_.GetStory(index));
+      const auto isAlike = [&](const TPar* item) { return item->GetList()->Equals(shared, TAutoList::AnyStart); };
       list = FindListToContinue(doc_, place_, shared,
                                 {.Level = level,
                                  .Start = stated.Start,
                                  .Next = NextNumber(source_, source),
-                                 .IsText = !IsHeading(par),
-                                 .OwnHeading = HasHeading(source_, first, index)});
+                                 .Touches = std::ranges::any_of(FindTouched(source), isAlike)});
     }
     if (!list) {
       TAutoList* anew = doc_.NewAutoList();
@@ -530,7 +534,9 @@ void TAdoption::KeepListsApart() {
     if (!above || !below || own.contains(above) == own.contains(below)) continue;
     const bool together = doc_.IsInTable(par) ? doc_.InSameCell(par - 1, par) : !doc_.IsInTable(par - 1);
     const bool pushesOn = own.contains(above) && !beginsWithItem;  // the items of the document, by those of a text
-    if (together && !pushesOn && above->Equals(*below)) joining.insert({above, below});
+    const bool goesOn =
+        above->Equals(*below) || SayTheSame(*above, LevelOf(*doc_.Pars[par - 1]), *below, LevelOf(*doc_.Pars[par]));
+    if (together && !pushesOn && goesOn) joining.insert({above, below});
   }
   for (int i = 0; i < source_.Styles.Count(); i++) {  // chapters go on, and so do parts of them
     const TStyle& style = *source_.Styles[i];

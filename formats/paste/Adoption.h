@@ -45,7 +45,8 @@ class TAdoption {
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs
   void FindStyledLists();
-  bool ComesAmongOthers(const TParFormat& style) const;
+  std::vector<const TPar*> FindTouched(const TAutoList& list) const;
+  bool TouchesOthers(const TParFormat& item, const TAutoList& ofStyle) const;
   int32_t PartFromStyle(const TAutoList& list);
   void NumberAsStyle(TParFormat& format, const TPar& par) const;
   bool LeavesNumber(const TPar& par);

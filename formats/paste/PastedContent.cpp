@@ -11,6 +11,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/fields/TypingInFields.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/pages/NoteLook.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/BreakFormat.h"
@@ -260,9 +261,7 @@ bool TPaster::HasOtherLists() const {
   for (int par = 0; par <= content_->GetStoryEnd(stMainText); par++) {
     const TAutoList* list = content_->Pars[par]->GetList();
     if (!list || content_->Pars[par]->Format[ppListLevel] > 0) continue;
-    const TAutoList* source = TAutoList::FromHandle(static_cast<uint32_t>(list->Id));
-    const bool isOwn = std::ranges::any_of(doc_.AutoLists, [&](const auto& own) { return own.get() == source; });
-    if (isOwn && data_.Prepared == piNone) return false;
+    if (data_.Prepared == piNone && FindList(doc_, static_cast<uint32_t>(list->Id))) return false;
     found = true;
   }
   return found;

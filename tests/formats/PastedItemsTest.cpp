@@ -428,8 +428,7 @@ TEST(Paste, ListsOfAStyleBeginUnderTheirHeadingAsTheOthersDo) {
   } cases[] = {
       {"hxx|hxx", "hxx", letters, "a.b.a.b.a.b."}, {"h|hxx", "hxx", letters, "a.b.a.b."},
       {"hxx|.", "hxx", letters, "a.b.a.b."},       {"hxx|hxx", "hxx", digits, "1.2.1.2.1.2."},
-      {"hxx|.", "hxx", digits, "1.2.3.4."},  // as references do
-      {"hx|xhxx", "x", letters, "a.b.c.a.b."},
+      {"hxx|.", "hxx", digits, "1.2.1.2."},        {"hx|xhxx", "x", letters, "a.b.c.a.b."},
   };
   for (const auto& test : cases) {
     std::string text = test.Doc;

@@ -178,8 +178,8 @@ TEST(Paste, ItemsOfAPageGoOnWithTheListThatTheyComeTo) {
     const char *Page, *Numbers;
   } cases[] = {{"<ol><li>x</li><li>y</li></ol>", "1.2.3."},
                {"<ol type=a><li>x</li><li>y</li></ol>", "1.a.b."},
-               {"<ol><li>x<ol><li>y</li></ol></li></ol>", "1.1.1."},
-               {"<ol><li>x</li></ol><p>y</p>", "1.1."}};
+               {"<ol><li>x<ol><li>y</li></ol></li></ol>", "1.2.1."},
+               {"<ol><li>x</li></ol><p>y</p>", "1.2."}};
   for (const auto& [page, numbers] : cases) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(
