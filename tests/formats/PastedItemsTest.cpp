@@ -1,5 +1,6 @@
 // Lists and numbered headings: with which others they count.
 #include <functional>
+#include <regex>
 #include <set>
 #include <span>
 
@@ -618,5 +619,38 @@ TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
     for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
     std::erase_if(shown, [](char16_t c) { return c <= u' '; });
     EXPECT_EQ(WideToUtf8(shown), numbers) << here << place;
+  }
+}
+
+// Two items that their style numbers, and two of a list made by hand, which stands further in.
+TEST(Paste, ItemsCountWithThoseThatTheyTouchWhoeverNumbersThem) {
+  const std::string level = R"({\list\listsimple{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;})"
+                            R"({\levelnumbers\'01;}\fi-360\li)";
+  const std::string text =
+      R"({\rtf1{\*\listtable)" + level + R"(360}\listid1})" + level +
+      R"(720}\listid2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})"
+      R"({\stylesheet{Normal;}{\s1\ls1\fi-360\li360{\*\stloverrides\ls1} List Number;}})"
+      R"(\s1\ls1\fi-360\li360 s\par s\par\pard t\par\ls2\fi-360\li720 b\par b\par\pard t\par})";
+  const struct {
+    int Copied, Place;
+    const char* Numbers;
+  } cases[] = {{0, 3, "1.2.1.2.3."}, {0, 4, "1.2.1.2.3."}, {0, 5, "1.2.1.2.3."},
+               {3, 0, "1.2.3.1.2."}, {3, 1, "1.2.3.1.2."}, {3, 2, "1.2.3.1.2."}};
+  for (const auto& [copied, place, numbers] : cases) {
+    for (const bool ofOtherProgram : {false, true}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(text));
+      doc.Select({{copied, 0}, {copied + 1, 0}});
+      TPasteData copy = doc.CopySelection();
+      if (ofOtherProgram)
+        copy = TPasteData::FromRtf(std::regex_replace(copy.Data, std::regex(R"(\{\\\*\\generator[^}]*\})"), ""));
+      doc.SetCaretAt(place, 0, INT32_MAX, cfClearSelection);
+      ASSERT_TRUE(doc.Paste(copy));
+      doc.RenumberLists();
+      std::u16string shown;
+      for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+      std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+      EXPECT_EQ(WideToUtf8(shown), numbers) << copied << " to " << place << " " << ofOtherProgram;
+    }
   }
 }
