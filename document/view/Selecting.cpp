@@ -21,8 +21,12 @@ void TDocView::OrderRange(TFragment& range, bool tableAware) {
   if (start.Offset == GetParLength(start.Par) && start.Par + 1 < Pars.Count() && !lastOfCell) {
     start = {start.Par + 1, 0};
   }
-  const bool beginsCell = IsInTable(end.Par) && (end.Par == 0 || !InSameCell(end.Par - 1, end.Par));
-  if (end.Offset == 0 && end.Par > 0 && !(tableAware && beginsCell)) end = GetParEndPos(end.Par - 1);
+  // From outside, a row counts when something of it is selected; within the table, also an empty cell.
+  const auto takesCell = [&] {
+    if (!tableAware || !IsInTable(end.Par) || InSameCell(end.Par - 1, end.Par)) return false;
+    return start.Par >= GetTable(end.Par).First || GetRowRange(end.Par).Start != end;
+  };
+  if (end.Offset == 0 && end.Par > 0 && !takesCell()) end = GetParEndPos(end.Par - 1);
   if (end < start) end = start;
 }
 

@@ -129,6 +129,20 @@ TEST_F(DocFormTest, ABlockOfCellsGrowsAndShrinksAtItsFreeCorner) {
   EXPECT_EQ(cells(), u"abcdef");
   Key(VK_UP, Shift);
   EXPECT_EQ(Selected(), u"ant");
+
+  Doc.SetCaretAt(0, 0, 0, cfClearSelection);  // in front of a row, nothing of it is selected
+  for (const int last : {0, 4, 8, 12}) {
+    Key(VK_DOWN, Shift);
+    EXPECT_EQ(Doc.Selection[0], (TFragment{{0, 0}, Doc.GetParEndPos(last)}));
+  }
+  Doc.SetCaretAt(0, 0, 0, cfClearSelection);
+  Key(VK_DOWN, Shift | Ctrl);
+  Key(VK_UP, Shift);
+  EXPECT_FALSE(Doc.HasSelection());
+
+  Doc.SetCaretAt(13, 0);
+  for (const int key : {VK_UP, VK_UP, VK_UP, VK_DOWN}) Key(key, Shift);
+  EXPECT_FALSE(Doc.HasSelection());
 }
 
 TEST_F(DocFormTest, EnterOnASelectedRowAddsOneBelow) {

@@ -392,6 +392,7 @@ bool TCaretKeys::LeaveOtherTable(int key) {
   if (!doc.IsInTable(from_.Par)) return false;
   const TTable& table = doc.GetTable(from_.Par);
   const bool back = key == VK_LEFT || key == VK_UP;
+  if (back && from_ == TDocPos{table.First, 0}) return false;  // it ends in front of the table
   if (back ? doc.Anchor.Par >= table.First : doc.Anchor.Par <= table.Last) return false;
   const int par = NextPar(back ? table.First : table.Last, back ? Back : Ahead);
   if (par >= 0) Apply({par, back ? doc.GetParLength(par) - 1 : 0}, key);
