@@ -29,15 +29,13 @@ bool Fits(const Format& format, const Format& wanted, Prop count) {
   return true;
 }
 
-bool IsName(std::u16string_view text) { return !text.empty() && IsUpperCaseCharW(text[0]) && !IsAllUpperW(text); }
-
-// "Chat" becomes "Chien" and "CHAT" "CHIEN", where the user typed both words without capitals. Of names, typed with
-// theirs, only those in capitals change; and for "Otan" in the place of "OTAN" the user means what he typed.
+// "Chat" becomes "Chien" and "CHAT" "CHIEN", also where the user typed "chat" or "Chien". Where he typed the capitals
+// that are found, or only others for the same word ("Otan" for "OTAN"), he means what he typed.
 std::u16string InCaseOf(std::u16string_view found, std::u16string_view sought, std::u16string text) {
   if (text.empty() || IsAllLowerW(found)) return text;
-  const bool plain = IsAllLowerW(sought) && IsAllLowerW(text), capitals = IsAllUpperW(found) && found.size() > 1;
   const std::u16string upper = UpperCaseW(text);
-  if (capitals && (plain || (IsName(sought) && IsName(text) && upper != found))) return upper;
+  const bool typed = IsAllUpperW(sought) || text.find(found) != text.npos || (upper == found && !IsAllLowerW(text));
+  if (found.size() > 1 && IsAllUpperW(found) && !typed) return upper;
   // "Le client" becomes "L'entreprise Dupont"; an "iPad" stays one.
   const bool begins = !sought.empty() && IsLowerCaseCharW(sought[0]) && IsLowerCaseCharW(text[0]) &&
                       (text.size() == 1 || !IsUpperCaseCharW(text[1]));
