@@ -660,17 +660,19 @@ void TPaster::MatchColumns() {
 
 // Rows of another table take the columns of this one, if it has as many. Others only have to lie within it. The text of
 // all stands as far from the lines as that of this table.
-void TPaster::FitCopiedRows() {
-  const TTable table = doc_.GetTable(doc_.Caret.Par);
-  const TList<TTableRow*> copied = content_->GetTableRows(0);
+void TPaster::FitRows(TDoc& content, int par) {
+  const TTable table = doc_.GetTable(par);
+  const TList<TTableRow*> copied = content.GetTableRows(0);
   const TRowFormat widest = **std::ranges::max_element(copied, {}, &TTableRow::CellCount);
-  const auto row = static_cast<size_t>(table.CellAt(doc_.Caret.Par).Row);
+  const auto row = static_cast<size_t>(table.CellAt(par).Row);
   const TRowFormat columns = ColumnsOf(table, row, table.Rows[row].Row->LeftEdge, widest.CellCount());
   for (TTableRow* each : copied) JoinCellPadding(*each, columns);
   const auto isKnown = [&](int32_t edge) {
     return std::ranges::any_of(table.Rows, [&](const TTable::TRow& each) { return each.Row->FindColumn(edge) >= 0; });
   };
-  if (std::ranges::all_of(widest.Cells, [&](const TTableCell& cell) { return isKnown(cell.RightEdge); })) return;
+  if (SameWidth(widest.LeftEdge, columns.LeftEdge) &&
+      std::ranges::all_of(widest.Cells, [&](const TTableCell& cell) { return isKnown(cell.RightEdge); }))
+    return;
 
   const auto edgesOf = [](const TRowFormat& format) {
     std::vector<int32_t> edges = {format.LeftEdge};
@@ -696,6 +698,15 @@ void TPaster::FitCopiedRows() {
   }
 }
 
+// Rows that come right below a table become its last ones. Much wider or narrower ones keep their width.
+void TPaster::JoinTableAbove(TDoc& content, int par) {
+  const TTableRow& last = *GetFittedTable(doc_, par - 1).Rows.back().Row;
+  const TList<TTableRow*> rows = content.GetTableRows(0);
+  FitTableRowsToWidth(rows, last.AvailableWidth, false);
+  if (std::abs(WidthOf(*rows[0]) - WidthOf(last)) < WidthOf(last) / 10) return FitRows(content, par - 1);
+  for (TTableRow* row : rows) JoinCellPadding(*row, last);
+}
+
 // What is typed into them will look as in the row below, or above when that one has no such cells.
 static void FormatAddedCells(TTableDraft& draft, int row, int firstCell, int below) {
   const int cells = draft.Format(row).CellCount();
@@ -708,7 +719,7 @@ void TPaster::PasteRows(size_t replaced) {
   const int columns = CopiedGrid().Columns;
   FitTableRowsToWidth(content_->GetTableRows(0), GetRoomForTable(doc_), false);
   if (replaced < doc_.GetTable(doc_.Caret.Par).Rows.size()) MatchColumns();
-  FitCopiedRows();
+  FitRows(*content_, doc_.Caret.Par);
   const TDocPos place = doc_.GetRowRange(doc_.Caret.Par).Start;
   const int behind = content_->GetTable(0).Last + 1, count = static_cast<int>(content_->GetTable(0).Rows.size());
   if (behind <= content_->GetStoryEnd(stMainText)) content_->TakePars(behind, 1);

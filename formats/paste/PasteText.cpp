@@ -228,6 +228,7 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
     flags = flags.Without(ifAdjustSpaces);
   const TDocPos start = doc_.GetSelStartPos();
   const int place = start.Par;
+  if (!seat.AsItWas && content.IsInTable(0) && StandsBelowTable(doc_, start)) JoinTableAbove(content, place);
   const TParLook there(doc_, place);
   const bool hasRows = content.TableRows.Count() > 0, inTable = doc_.IsInTable(place);
   const bool besideItem = doc_.Pars[place]->GetList() || (standsBelow_ && doc_.Pars[place - 1]->GetList());

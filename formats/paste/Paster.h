@@ -154,7 +154,8 @@ class TPaster {
   void PasteAsLines();
   void AddRowsToFill(int inTheWay);
   void MatchColumns();
-  void FitCopiedRows();
+  void FitRows(TDoc& content, int par);
+  void JoinTableAbove(TDoc& content, int par);
   void PasteAtCell(TPasteMode mode);
   void ClearCellsBeyond(int table, const TGrid& copied);
   void PasteOverCells();

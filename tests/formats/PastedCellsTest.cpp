@@ -658,6 +658,23 @@ TEST(Paste, IntoEveryRangeAndAsAColumn) {
   EXPECT_EQ(Outcome(lines, [&] { lines.Paste(block); }), "a1a¶b2b¶3¶4¶");
 }
 
+TEST(Paste, RowsRightBelowATableLookAsItsRows) {
+  TDoc source, doc;
+  ASSERT_TRUE(
+      source.LoadBytes(R"({\rtf1\trowd\trpaddl108\trpaddfl3\cellx4600\cellx9200\intbl c\cell d\cell\row\pard\par})"));
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\trleft-57\trpaddl57\trpaddfl3\trpaddt57\trpaddft3\cellx3000\cellx9000)"
+                            R"(\intbl a\cell b\cell\row\pard\par})"));
+  source.Select(source.GetTableRange(0));
+  doc.SetCaretAt(3, 0);
+  TPasteData copied = source.CopySelection();
+  copied.Cells = ccRows;  // as those of a larger one
+  Outcome(doc, [&] { doc.Paste(copied); });
+  const TList<TTableRow*> rows = doc.GetTableRows(0);
+  ASSERT_EQ(rows.Count(), 2);
+  EXPECT_EQ(rows[1]->CellPadding, rows[0]->CellPadding);
+  EXPECT_EQ(std::tuple(rows[1]->LeftEdge, rows[1]->CellRight(0), rows[1]->CellRight(1)), std::tuple(-57, 3000, 9000));
+}
+
 TEST(Paste, ATableBelowANarrowOneFitsTheText) {
   for (const std::string width : {"", R"(\trftsWidth2\trwWidth5000)"}) {
     TDoc source, doc;
