@@ -66,25 +66,35 @@ constexpr int32_t HalfStep = 180;
 constexpr int32_t DeepestMainStep = 370;  // other programs put the numbers of a first level there; those further in
                                           // are parts of a step
 
-bool LeaveOthers(const TComingItems& items) {
-  return items.Moved && items.Left &&
-         !items.Doc.CollectListParagraphs(*items.Left, 0, items.Doc.Pars.Count() - 1).empty();
+// Items of a list that is there without them, too.
+bool ArePartOfList(const TComingItems& items) {
+  if (!items.Left) return false;
+  const std::vector<int> others = items.Doc.CollectListParagraphs(*items.Left, 0, items.Doc.Pars.Count() - 1);
+  return others.size() > (items.Moved ? 0 : items.Pars.size());
 }
 
-// "1." and "2)", but not "Article 3".
-bool CountInTheSameWay(const TAutoList& list, const TAutoList& other, int level) {
-  const TListLevel &a = list.Level(0), &b = other.Level(level);
-  const auto isPlain = [](const TListLevel& numbers) {
-    return std::ranges::none_of(numbers.NumberText, IsCharAlphaW) &&
-           std::ranges::count_if(numbers.NumberText, [](char16_t c) { return c < TAutoList::LevelCount; }) == 1;
-  };
-  return list.IsNumberedLevel(0) && a.NumberStyle == b.NumberStyle && isPlain(a) && isPlain(b);
+// "a)" and "b)" below "1.", where both begin at the same place of the line.
+bool HoldsParts(const TDocEditing& doc, const TAutoList& steps, const TAutoList& parts) {
+  const std::vector<int> pars = doc.CollectListParagraphs(parts, 0, doc.Pars.Count() - 1);
+  return !pars.empty() && pars.front() > 0 && doc.Pars[pars.front() - 1]->GetList() == &steps;
+}
+
+// "1." and "a)", but not "Article 3".
+bool IsPlainNumber(const TListLevel& level) {
+  return std::ranges::none_of(level.NumberText, IsCharAlphaW) &&
+         std::ranges::count_if(level.NumberText, [](char16_t c) { return c < TAutoList::LevelCount; }) == 1;
+}
+
+// Who puts a step between others, or beside them, means one of these, however their numbers look.
+bool BecomeOneOf(const TComingItems& items, const TAutoList& list, int level, bool isBetween) {
+  const bool areNumbers = items.Level == 0 && items.List.IsNumberedLevel(0) && list.IsNumberedLevel(level);
+  return areNumbers && (isBetween || (IsPlainNumber(items.List.Level(0)) && IsPlainNumber(list.Level(level)))) &&
+         ArePartOfList(items) && !HoldsParts(items.Doc, *items.Left, list);
 }
 
 // Whether an item is a neighbour that the others go on from: both are defined alike, or their numbers say the same in
 // the same place of the line. Other programs put them a little elsewhere; between two items of a list, only a deeper
-// one is a step of its own. Who puts a step between others, or moves it to them, means one of these, however their
-// numbers look.
+// one is a step of its own.
 bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
   const TPar &first = *items.Doc.Pars[items.Place()], &other = *items.Doc.Pars[par];
   const TAutoList& list = *other.GetList();
@@ -92,13 +102,12 @@ bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
   const int level = LevelOf(other);
   if (level == 0 && items.Level == 0 && FirstLevelOf(list)->Equals(*FirstLevelOf(items.List))) return true;
   const bool says = SayTheSame(items.List, items.Level, list, level);
-  if (items.Level == 0 && EdgeOf(first) <= DeepestMainStep &&
-      ((says && (isBetween || EdgeOf(other) <= DeepestMainStep)) ||
-       (CountInTheSameWay(items.List, list, level) && LeaveOthers(items))))
-    return true;
+  const bool areMainSteps = items.Level == 0 && EdgeOf(first) <= DeepestMainStep;
+  if (says && areMainSteps && (isBetween || EdgeOf(other) <= DeepestMainStep)) return true;
   const int32_t deeper = EdgeOf(first) - EdgeOf(other);
-  return says && items.List.Level(items.Level).CharFormat == list.Level(level).CharFormat && deeper <= HalfStep &&
-         (isBetween || deeper >= -HalfStep);
+  if (deeper > HalfStep || (!isBetween && deeper < -HalfStep)) return false;
+  return (says && items.List.Level(items.Level).CharFormat == list.Level(level).CharFormat) ||
+         BecomeOneOf(items, list, level, isBetween);
 }
 
 TPlaceInList FindNeighbour(const TComingItems& items) {

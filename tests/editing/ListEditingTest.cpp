@@ -198,16 +198,26 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
   }
 }
 
-// But for steps of a step, which lie deeper.
+// But for steps of a step, whether they lie deeper or not.
 TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfTheseHoweverTheirNumbersLook) {
-  TAutoList other = Numbers();
-  other.Levels[0].NumberText = {u'\0', u')'};
   const struct {
-    const char* Kinds;  // of the list, another or text; the third one was moved there
-    int32_t Indent;     // of the other
-    const char* Labels;
-  } cases[] = {{"LLOTOO", 720, "1. 2. 3. - 1) 2)"}, {"LLOLOO", 1440, "1. 2. 1) 3. 2) 3)"}};
-  for (const auto& [kinds, indent, labels] : cases) {
+    std::u16string_view Numbers;
+    int32_t Style, Indent;
+    const char *Kinds, *Labels;  // of the list, the other one or text; the third one was moved there
+  } cases[] = {
+      {u"0)", nsArabic, 720, "LLOTOO", "1. 2. 3. - 1) 2)"},
+      {u"0)", nsArabic, 1440, "LLOLOO", "1. 2. 1) 3. 2) 3)"},
+      {u"0)", nsLowerLetters, 720, "LLOTOO", "1. 2. 3. - a) b)"},
+      {u"0)", nsLowerLetters, 720, "LLOLOO", "1. 2. 3. 4. a) b)"},
+      {u"0)", nsLowerLetters, 720, "LOLOTL", "1. a) 2. b) - 3."},  // "a)" and "b)" belong to "1."
+      {u"Art.0", nsArabic, 720, "LLOLOO", "1. 2. 3. 4. Art.1 Art.2"},
+      {u"Art.0", nsArabic, 720, "LLOTOO", "1. 2. Art.1 - Art.2 Art.3"},
+  };
+  for (const auto& [numbers, style, indent, kinds, labels] : cases) {
+    TAutoList other = Numbers();
+    other.Levels[0].NumberText = numbers;
+    std::ranges::replace(other.Levels[0].NumberText, u'0', u'\0');
+    other.Levels[0].NumberStyle = style;
     SetIndents(other.Levels[0].ParFormat, {-360, indent});
     TUndoneDoc doc;
     TDocBuilder(doc).Pars(6, u"x");
