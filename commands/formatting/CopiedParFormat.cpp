@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/ParKinds.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
@@ -11,7 +12,6 @@
 #include "editing/formatting/NearLists.h"
 #include "formats/Document.h"
 #include "foundation/managers/ParFormatClipboard.h"
-#include "platform/Nls.h"
 
 namespace {
 
@@ -44,7 +44,7 @@ TAutoList* FindListToGoOn(TDoc& doc, const TParFormatClipboard::TListPlace& plac
   const TAutoList& copied = *place.List;
   TAutoList* touched = items.empty() ? nullptr : FindTouchedList(doc, copied, items, CountsOthers(doc, items.front()));
   if (touched) return touched;
-  if (copied.SingleLevel && std::ranges::none_of(copied.Level(0).NumberText, IsCharAlphaW)) return nullptr;
+  if (copied.SingleLevel && !HasWords(copied.Level(0))) return nullptr;
   const int first = doc.GetStoryStart(doc.GetStory(doc.Caret.Par));
   for (int par = GetFirstSelectedPar(doc); par-- > first;) {
     TAutoList* list = doc.Pars[par]->GetList();
@@ -65,6 +65,29 @@ void PasteListPlace(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
           doc.FormatParagraphs(doc.GetParRange(par), {{ppListLevel, place.Level}});
       }
     }
+  });
+}
+
+// Items that a style numbers leave its list only for one that was copied. Headings keep their numbers.
+void PasteListOverStyles(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
+  const TAutoList* list = FindCopiedList(doc, place);
+  std::vector<int> items;
+  for (const TFragment& range : NewSelectionFragment(doc)) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      const TPar& item = *doc.Pars[par];
+      const bool isThere = list && item.GetList() == list && item.Format[ppListLevel] == place.Level;
+      if (StyleShowsNumbers(item) && !IsHeading(item) && !isThere) items.push_back(par);
+    }
+  }
+  if (items.empty()) return;
+  doc.Do.Run(daApplyAutoList, [&] {
+    if (!list) {
+      TAutoList* copy = doc.NewAutoList();
+      copy->AssignLevels(*place.List);
+      list = copy;
+    }
+    const TLevelIndents indents = AgreedIndents(doc, *list, doc.GetStoryRange(doc.GetStory(doc.Caret.Par)));
+    for (const int par : items) PutIntoList(doc, par, *list, place.Level, indents);
   });
 }
 
@@ -93,7 +116,10 @@ void PasteParagraphFormat(TDoc& doc) {
   const auto& place = ParFormatClipboard.Place;
   doc.Do.Run(daFormatParagraphs, [&] {
     // The list comes first: the indents of items are for items only.
-    if (place && place->List && !HavePlace(doc, *place)) PasteListPlace(doc, *place);
+    if (place && place->List) {
+      if (!HavePlace(doc, *place)) PasteListPlace(doc, *place);
+      PasteListOverStyles(doc, *place);
+    }
     const TParFormat now = doc.GetCommonParFormat(GetTextToFormat(doc));
     TParFormat request = ParFormatClipboard.FormatFor(now);
     request.Set(ppOutlineLevel, ParFormatClipboard.HeadingLevel);

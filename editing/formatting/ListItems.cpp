@@ -5,6 +5,7 @@
 
 #include "document/model/StateFlags.h"
 #include "editing/undo/ParFormatStep.h"
+#include "platform/Nls.h"
 
 TIndents IndentsOf(const TParFormat& format) { return {format[ppFirstIndent], format[ppLeftIndent]}; }
 
@@ -29,6 +30,8 @@ bool ShowsNumbers(const TParFormat& item) {
   const TListLevel& level = TAutoList::FromHandle(static_cast<uint32_t>(item[ppList]))->Level(item[ppListLevel]);
   return !level.NumberText.empty() || level.PictureBullet;
 }
+
+bool HasWords(const TListLevel& numbers) { return std::ranges::any_of(numbers.NumberText, IsCharAlphaW); }
 
 bool StyleShowsNumbers(const TPar& par) { return StyleHasList(par) && ShowsNumbers(par.GetStyle()->ParFormat); }
 

@@ -20,6 +20,7 @@ bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars);
 bool StyleHasList(const TPar& par);
 bool ShowsNumbers(const TParFormat& item);  // or bullets: some files have lists without any behind all headings
 bool StyleShowsNumbers(const TPar& par);
+bool HasWords(const TListLevel& numbers);  // such as "Article 3"
 TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars);
 
 // For each level the indents that the list's paragraphs in a story have agreed on, or those of its definition.

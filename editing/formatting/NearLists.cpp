@@ -161,6 +161,11 @@ bool TEqualLists::IsNext(const TAutoList& list, const TCompoundFragment& ranges)
   return above == &list;
 }
 
+bool TEqualLists::CountsAt(const TAutoList& list, int par) const {
+  const auto known = places_.find(&list);
+  return known != places_.end() && !IsParted(known->second, known->second.Pars.front(), par);
+}
+
 void TEqualLists::TPlaces::CountGap(int distance, int by) {
   if (distance <= 1) return;
   Gaps += by;

@@ -53,6 +53,9 @@ class TEqualLists {
   // passed over.
   bool IsNext(const TAutoList& list, const TCompoundFragment& ranges) const;
 
+  // Whether a list is there, and not only in another chapter.
+  bool CountsAt(const TAutoList& list, int par) const;
+
  private:
   struct TPlaces {
     std::vector<int> Pars;

@@ -10,7 +10,6 @@
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/NearLists.h"
 #include "editing/undo/ParFormatStep.h"
-#include "platform/Nls.h"
 
 namespace {
 
@@ -81,7 +80,7 @@ bool HoldsParts(const TDocEditing& doc, const TAutoList& steps, const TAutoList&
 
 // "1." and "a)", but not "Article 3".
 bool IsPlainNumber(const TListLevel& level) {
-  return std::ranges::none_of(level.NumberText, IsCharAlphaW) &&
+  return !HasWords(level) &&
          std::ranges::count_if(level.NumberText, [](char16_t c) { return c < TAutoList::LevelCount; }) == 1;
 }
 
@@ -181,11 +180,13 @@ TPlaceInList FindNear(const TComingItems& items) {
   return {found && !items.CantBe(*found) ? found : nullptr, items.Level};
 }
 
-// Unless items of others part them from the rest of it.
+// Unless items of others part them from the rest of it. Copies are one more of those that have a name, as exercises.
 TPlaceInList FindListLeft(const TComingItems& items) {
-  if (!items.Moved || !items.Left || items.CantBe(*items.Left)) return {};
+  if (!items.Left || items.CantBe(*items.Left)) return {};
+  const TCompoundFragment ranges = RangesOf(items.Doc, items.Pars);
   const bool isWhole = items.Doc.CollectListParagraphs(*items.Left, 0, items.Doc.Pars.Count() - 1).empty();
-  const bool goesOn = isWhole || items.Equal.IsNext(*items.Left, RangesOf(items.Doc, items.Pars));
+  const bool goesOn = items.Moved ? isWhole || items.Equal.IsNext(*items.Left, ranges)
+                                  : HasWords(items.List.Level(0)) && items.Equal.CountsAt(*items.Left, items.Place());
   return {goesOn ? items.Left : nullptr, items.Level};
 }
 

@@ -12,6 +12,7 @@
 #include "editing/fields/BookmarkNames.h"
 #include "editing/fields/ExpandedHeadings.h"
 #include "editing/fields/NamesInFields.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/undo/UndoKinds.h"
@@ -104,7 +105,7 @@ bool IsStructureMark(char16_t c) { return c >= scParEnd && c <= scPageBreak; }
 // Such as "Chapitre 1", which is a title by itself.
 bool HasWordInNumber(const TPar& par) {
   const TAutoList* list = par.HasVisibleListNumber() ? par.GetList() : nullptr;
-  return list && std::ranges::any_of(list->Level(par.Format[ppListLevel]).NumberText, IsCharAlphaW);
+  return list && HasWords(list->Level(par.Format[ppListLevel]));
 }
 
 std::vector<THeading> FindHeadings(TDocEditing& doc, const TLevels& levels, const TFragment& range, const TField* old) {

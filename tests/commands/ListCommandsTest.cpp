@@ -316,6 +316,24 @@ TEST_F(CommandTest, StepsOfAStyleGoToTheLevelsThatTheDocumentHas) {
   EXPECT_EQ(Doc.Pars[2]->Format[ppListLevel], 0);
 }
 
+TEST_F(CommandTest, ThePastedFormatOfAnItemTakesAnotherOutOfTheListOfItsStyle) {
+  const auto addList = [&](std::u16string_view sign) {
+    TAutoList& list = *Doc.NewAutoList();
+    list.Levels[0].NumberText = u'\0' + std::u16string(sign);
+    return static_cast<int32_t>(list.Handle());
+  };
+  const TParFormat step{{ppStyle, Doc.Styles.Count()}, {ppList, addList(u".")}, {ppListLevel, 0}};
+  Doc.Styles.NewStyle()->ParFormat = step;
+  TDocBuilder(Doc).Par(u"x", {{ppList, addList(u")")}}).Par(u"x", step).Par(u"x", step);
+  Open();
+  ASSERT_EQ(Labels(Doc), "1) 1. 2.");
+  Doc.SetCaretAt(0, 0);
+  ExecuteCommand(cmCopyParagraphFormat);
+  Doc.SetCaretAt(1, 0);
+  ExecuteCommand(cmPasteParagraphFormat);
+  EXPECT_EQ(Labels(Doc), "1) 2) 1.");
+}
+
 TEST_F(CommandTest, NumbersWithWordsGoOnWhereTheirFormatsArePasted) {
   TDocBuilder(Doc).Pars(20, u"x");  // too far away for simple steps
   Open();

@@ -622,6 +622,25 @@ TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
   }
 }
 
+TEST(Paste, ACopiedExerciseIsOneMoreAndAStepBeginsAnew) {
+  for (const auto& [look, numbers] : {std::pair(R"(\'03Ex\'00)", "Ex1Ex2Ex3"), {R"(\'02\'00.)", "1.2.1."}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext)" +
+                              std::string(look) +
+                              R"(;}}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
+                              R"({\ls1 un\par deux\par}\pard Texte\par Texte\par})"));
+    doc.Select({{0, 0}, {1, 0}});
+    const TPasteData copy = doc.CopySelection();
+    doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(doc.Paste(copy));
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+    std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(shown), numbers);
+  }
+}
+
 // Two items that their style numbers, and two of a list made by hand, which stands further in.
 TEST(Paste, ItemsCountWithThoseThatTheyTouchWhoeverNumbersThem) {
   const std::string level = R"({\list\listsimple{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;})"
