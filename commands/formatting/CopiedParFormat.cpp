@@ -37,10 +37,12 @@ TAutoList* FindCopiedList(const TDoc& doc, const TParFormatClipboard::TListPlace
 // Items go on with the list that was copied, and text with one that it touches. So do clauses, and numbers with words
 // such as "Décision n° 2", through the document; simple steps begin anew.
 TAutoList* FindListToGoOn(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
-  const auto isItem = [&](int par) { return doc.Pars[par]->GetList() != nullptr; };
   const std::vector<int> items = GetItemsToBe(doc);
   TAutoList* own = FindCopiedList(doc, place);
-  if (own && std::ranges::all_of(items, isItem)) return own;
+  const auto isItem = [&](int par) { return doc.Pars[par]->GetList() != nullptr; };
+  const auto isOwn = [&](int par) { return doc.Pars[par]->GetList() == own; };
+  const bool touchesOwn = !items.empty() && std::ranges::any_of(FindTouchedItems(doc, items), isOwn);
+  if (own && (touchesOwn || std::ranges::all_of(items, isItem))) return own;
   const TAutoList& copied = *place.List;
   TAutoList* touched = items.empty() ? nullptr : FindTouchedList(doc, copied, items, CountsOthers(doc, items.front()));
   if (touched) return touched;

@@ -20,6 +20,9 @@ bool EndsWithMark(const TPar& par) {
   return mark == scParEnd || mark == scCellEnd || mark == scRowEnd || mark == scSectionBreak;
 }
 
+// What will stand below that which comes in, if there is more text. An empty paragraph gives its place away.
+int FindParBehind(const TDocFiles& doc, int place) { return place + (doc.GetParLength(place) == 1); }
+
 // Items of this document go on with those of their kind that they touch, else with the list from which they were moved,
 // or copied when the next items are of that one. Copies name their lists by the handles.
 const TAutoList* FindOwnList(const TDocFiles& doc, int place, const TAutoList& copy, bool moved, bool first,
@@ -27,12 +30,13 @@ const TAutoList* FindOwnList(const TDocFiles& doc, int place, const TAutoList& c
   const TAutoList* list = FindList(doc, static_cast<uint32_t>(copy.Id));
   if (!list || !list->Equals(copy)) return nullptr;
   const int end = doc.GetStoryEnd(doc.GetStory(place));
-  int before = place - 1, behind = place;
+  const int next = FindParBehind(doc, place);
+  int before = place - 1, behind = next;
   while (before >= 0 && !doc.Pars[before]->GetList()) before--;
   while (behind <= end && !doc.Pars[behind]->GetList()) behind++;
   const TAutoList* above = before >= 0 ? doc.Pars[before]->GetList() : nullptr;
   const TAutoList* below = behind <= end ? doc.Pars[behind]->GetList() : nullptr;
-  const bool touchesAbove = above && before == place - 1, touchesBelow = below && behind == place;
+  const bool touchesAbove = above && before == place - 1, touchesBelow = below && behind == next;
   if ((touchesAbove && above == list) || (touchesBelow && below == list)) return list;
   if (first && touchesAbove && above->Equals(copy, TAutoList::AnyStart)) return above;
   if (last && touchesBelow && below->Equals(copy, TAutoList::AnyStart)) return below;
@@ -294,9 +298,9 @@ void TAdoption::FindStyledLists() {
 // The items of the document beside which those of a list come.
 std::vector<const TPar*> TAdoption::FindTouched(const TAutoList& list) const {
   std::vector<const TPar*> touched;
-  const int last = source_.GetStoryEnd(stMainText);
-  for (const auto& [own, par] : {std::pair(0, place_ - 1), {last, place_}}) {
-    if (source_.Pars[own]->GetList() == &list && par >= 0 && doc_.Pars[par]->GetList())
+  const int last = source_.GetStoryEnd(stMainText), end = doc_.GetStoryEnd(doc_.GetStory(place_));
+  for (const auto& [own, par] : {std::pair(0, place_ - 1), {last, FindParBehind(doc_, place_)}}) {
+    if (source_.Pars[own]->GetList() == &list && par >= 0 && par <= end && doc_.Pars[par]->GetList())
       touched.push_back(doc_.Pars[par]);
   }
   return touched;

@@ -316,7 +316,7 @@ TEST_F(CommandTest, StepsOfAStyleGoToTheLevelsThatTheDocumentHas) {
   EXPECT_EQ(Doc.Pars[2]->Format[ppListLevel], 0);
 }
 
-TEST_F(CommandTest, ThePastedFormatOfAnItemTakesAnotherOutOfTheListOfItsStyle) {
+TEST_F(CommandTest, TheFormatOfAnItemIsPastedIntoListsOfStylesAndBelowThem) {
   const auto addList = [&](std::u16string_view sign) {
     TAutoList& list = *Doc.NewAutoList();
     list.Levels[0].NumberText = u'\0' + std::u16string(sign);
@@ -324,14 +324,20 @@ TEST_F(CommandTest, ThePastedFormatOfAnItemTakesAnotherOutOfTheListOfItsStyle) {
   };
   const TParFormat step{{ppStyle, Doc.Styles.Count()}, {ppList, addList(u".")}, {ppListLevel, 0}};
   Doc.Styles.NewStyle()->ParFormat = step;
-  TDocBuilder(Doc).Par(u"x", {{ppList, addList(u")")}}).Par(u"x", step).Par(u"x", step);
+  TDocBuilder(Doc).Par(u"x", {{ppList, addList(u")")}}).Par(u"x", step).Par(u"x", step).Par(u"x");
   Open();
-  ASSERT_EQ(Labels(Doc), "1) 1. 2.");
-  Doc.SetCaretAt(0, 0);
-  ExecuteCommand(cmCopyParagraphFormat);
-  Doc.SetCaretAt(1, 0);
-  ExecuteCommand(cmPasteParagraphFormat);
-  EXPECT_EQ(Labels(Doc), "1) 2) 1.");
+  AnswerDialogs();
+  const auto copy = [&](int from, int to) {
+    Doc.SetCaretAt(from, 0);
+    ExecuteCommand(cmCopyParagraphFormat);
+    Doc.SetCaretAt(to, 0);
+    ExecuteCommand(cmPasteParagraphFormat);
+  };
+  ASSERT_EQ(Labels(Doc), "1) 1. 2. -");
+  copy(0, 1);
+  EXPECT_EQ(Labels(Doc), "1) 2) 1. -");
+  copy(2, 3);
+  EXPECT_EQ(Labels(Doc), "1) 2) 1. 2.");
 }
 
 TEST_F(CommandTest, NumbersWithWordsGoOnWhereTheirFormatsArePasted) {

@@ -430,6 +430,7 @@ TEST(Paste, ListsOfAStyleBeginUnderTheirHeadingAsTheOthersDo) {
       {"hxx|hxx", "hxx", letters, "a.b.a.b.a.b."}, {"h|hxx", "hxx", letters, "a.b.a.b."},
       {"hxx|.", "hxx", letters, "a.b.a.b."},       {"hxx|hxx", "hxx", digits, "1.2.1.2.1.2."},
       {"hxx|.", "hxx", digits, "1.2.1.2."},        {"hx|xhxx", "x", letters, "a.b.c.a.b."},
+      {"xx|", ".xx", digits, "1.2.1.2."},
   };
   for (const auto& test : cases) {
     std::string text = test.Doc;
@@ -437,7 +438,8 @@ TEST(Paste, ListsOfAStyleBeginUnderTheirHeadingAsTheOthersDo) {
     text.erase(text.begin() + place);
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(file(text, test.Style)));
-    doc.SetCaretAt(place, 0);
+    const bool atEnd = place == doc.Pars.Count();
+    doc.SetCaretAt(place - atEnd, atEnd ? doc.GetParLength(place - 1) - 1 : 0);
     ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(file(test.File, test.Style))));
     doc.RenumberLists();
     std::u16string numbers;
