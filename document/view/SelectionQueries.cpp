@@ -159,6 +159,7 @@ bool TouchesMarkRange(TDocView& doc, const TFragment& range, bool strict) {
   doc.UpdateFieldIndex();
   return std::any_of(doc.Fields.begin(), doc.Fields.end(), [&](const TField* field) {
     if (field->Start.Par == field->End.Par || field->Kind == fkNote || field->Kind == fkHeaderFooter) return false;
+    if (field->Kind == fkBookmark) return false;  // nobody sees it
     const TFragment mark{field->Start, field->End};
     if (!IntersectFragments(range, mark) || (mark.Start < range.Start && range.End < mark.End)) return false;
     return !strict || mark.Start.Par < range.Start.Par || mark.End.Par > range.End.Par;

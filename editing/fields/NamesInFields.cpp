@@ -73,6 +73,13 @@ void RenameBookmarkInFields(TDocEditing& doc, const std::u16string& old, const s
   RenameAll(doc, BookmarkPlaces, [&](const std::u16string& each) { return CompareTextW(each, old) ? each : name; });
 }
 
+bool IsRangeOfField(TDocEditing& doc, const std::u16string& bookmark) {
+  return std::ranges::any_of(BookmarkPlaces, [&](const TNamePlace& place) {
+    const auto names = [&](const TField* field) { return CompareTextW(GetName(*field, place.Switch), bookmark) == 0; };
+    return !place.Switch.empty() && std::ranges::any_of(CollectAll(doc, place.Type), names);
+  });
+}
+
 std::set<std::u16string> CollectBookmarksInFields(TDocEditing& doc) {
   std::set<std::u16string> names;
   for (const auto& [type, behind] : BookmarkPlaces) {

@@ -10,6 +10,8 @@ struct TStyleChange;
 
 void RenameStylesInFields(TDocEditing& doc, const TStyleList& old, const TStyleChange& change);
 void RenameBookmarkInFields(TDocEditing& doc, const std::u16string& old, const std::u16string& name);  // but not links
+// A table of contents, an index or one of its entries is about all text in the bookmark. Others only lead to it.
+bool IsRangeOfField(TDocEditing& doc, const std::u16string& bookmark);
 
 // All that the fields and links of a document lead to, in small letters.
 std::set<std::u16string> CollectBookmarksInFields(TDocEditing& doc);

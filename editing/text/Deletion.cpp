@@ -455,7 +455,7 @@ void TDocEditing::ReplaceWithCopies(int first, int last, TParList&& pars) {
       par.Content.AddTag(tkFieldEnd, field);
     par.ContentChanged();
   }
-  // Where the order of cells changed, a field may end before it begins: its text goes on without it.
+  // Where the order of cells changed, a field may end before it begins: it keeps the paragraph that begins it.
   std::set<uint32_t> begun, reversed;
   for (int i = 0; i < pars.Count(); i++) {
     for (const TContentItem& item : pars[i]->Content) {
@@ -464,12 +464,15 @@ void TDocEditing::ReplaceWithCopies(int first, int last, TParList&& pars) {
     }
   }
   for (int i = 0; !reversed.empty() && i < pars.Count(); i++) {
-    TContent kept;
+    const int32_t endMark = EndMarkOf(*pars[i]).Unit;
+    TContent kept, ends;
     for (const TContentItem& item : pars[i]->Content) {
+      if (item.Unit == endMark) kept.Add(ends);
       if (item.IsText()) {
         kept.AddText(item.Text);
-      } else if (!item.IsField() || !reversed.contains(item.Value)) {
+      } else if (!item.IsTag(tkFieldEnd) || !reversed.contains(item.Value)) {
         kept.AddTag(item.Kind, item.Value);
+        if (item.IsTag(tkFieldBegin) && reversed.contains(item.Value)) ends.AddTag(tkFieldEnd, item.Value);
       }
     }
     pars[i]->Content = std::move(kept);

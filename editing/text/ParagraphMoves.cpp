@@ -4,6 +4,7 @@
 #include <set>
 
 #include "editing/DocEditing.h"
+#include "editing/fields/NamesInFields.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/JoinedSections.h"
@@ -16,13 +17,30 @@ bool EndSectionOfOthers(TDocEditing& doc, int first, int last) {
   return doc.Pars[last]->GetSectionBreak() && doc.GetSection(last)->FirstPar < first;
 }
 
+// A bookmark that would end before it begins keeps the part that begins it.
+static void ShortenBookmark(TDocEditing& doc, TField& bookmark, const std::vector<TParBlock>& order) {
+  const TFragment range = doc.GetFieldRange(bookmark);
+  const auto find = [&](int par) {
+    return std::ranges::find_if(order, [&](const TParBlock& pars) { return pars.First <= par && par <= pars.Last; });
+  };
+  const auto first = find(range.Start.Par), last = find(range.End.Par);
+  if (first == order.end() || last >= first) return;
+  doc.DeleteField(bookmark);
+  doc.InsertFieldMarks(bookmark, {range.Start, {first->Last, doc.GetParLength(first->Last) - 1}});
+}
+
 void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks, bool sorting) {
   const int from = std::min_element(blocks.begin(), blocks.end())->First;
   const int to = std::max_element(blocks.begin(), blocks.end())->Last;
-  // The ends of a bookmark that reaches further go with their paragraphs: they come back with them.
+  // The ends of a bookmark go with their paragraphs: references lead to its beginning.
   const auto goesAlong = [&](const TField& field) {
-    return !sorting && field.Kind == fkBookmark && (field.Start < TDocPos{from, 0} || field.End > doc.GetParEndPos(to));
+    const bool holdsAll = field.Start <= TDocPos{from, 0} && field.End >= TDocPos{to, doc.GetParLength(to) - 1};
+    return field.Kind == fkBookmark && !(holdsAll && (sorting || IsRangeOfField(doc, field.Code)));
   };
+  doc.UpdateFieldIndex();
+  for (TField* bookmark : TList<TField*>(doc.Bookmarks)) {
+    if (goesAlong(*bookmark)) ShortenBookmark(doc, *bookmark, blocks);
+  }
   const bool sameColumns = doc.GetSection(from) == doc.GetSection(to);
   const TPictureColumns pictures = sameColumns ? TPictureColumns() : GetPictureColumns(doc, from, to);
   TParList pars;

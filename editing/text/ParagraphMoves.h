@@ -11,8 +11,8 @@ struct TParBlock {
   auto operator<=>(const TParBlock&) const = default;
 };
 
-// Blocks that adjoin take a new order. What brackets more than one of them stays round them. Those that are sorted
-// leave the end of their cell or section to the last one.
+// Blocks that adjoin take a new order. What brackets more than one of them stays round them, but a bookmark goes with
+// the text that begins it. Those that are sorted leave the end of their cell or section to the last one.
 void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks, bool sorting = false);
 
 // Blocks of the main text, in order, come together before a paragraph, or behind the last.

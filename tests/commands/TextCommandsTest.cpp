@@ -73,6 +73,18 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
   }
 }
 
+TEST_F(CommandTest, NoBookmarkHoldsParagraphsInTheirPlace) {
+  Open();
+  for (const auto& [command, text] : {std::pair{cmMoveParagraphsDown, u"un|deux|trois"},
+                                      {cmMoveParagraphsUp, u"deux|un|trois"},
+                                      {cmSortAscending, u"deux|trois|un"}}) {
+    ASSERT_TRUE(Doc.LoadBytes("{\\rtf1 un\\par{\\*\\bkmkstart b}trois\\par deux{\\*\\bkmkend b}\\par}"));
+    command == cmSortAscending ? Doc.SelectStory() : Doc.SetCaretAt(command == cmMoveParagraphsUp ? 2 : 1, 0);
+    for (int i = 0; i < 2; i++) ExecuteCommand(command);
+    EXPECT_EQ(Text(0) + u"|" + Text(1) + u"|" + Text(2), text) << command;
+  }
+}
+
 TEST_F(CommandTest, AnEmptyHeadingStaysWhenTheLineBehindItGoes) {
   Doc.InitNewDocument();
   Doc.EnsureBuiltinStyle(siHeading1);

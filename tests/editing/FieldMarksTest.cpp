@@ -1,9 +1,12 @@
 // Which fields, bookmarks and notes outlive an edit, and the actions on fields.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <set>
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
 #include "editing/fields/FieldUpdate.h"
+#include "editing/text/ParagraphMoves.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/editing/UndoneDoc.h"
 #include "tests/helpers/PictureWindow.h"
@@ -168,6 +171,59 @@ TEST(FieldMarks, StayRoundSortedParagraphs) {
   doc.SelectStory();
   doc.Do.SortParagraphs(false);
   EXPECT_EQ(Shown(doc), "[a|b|c|]");
+}
+
+// References lead to the words that begin it.
+TEST(FieldMarks, ABookmarkKeepsItsBeginningWhereItsParagraphsPart) {
+  const auto move = [](int par, int steps) {
+    return [=](TTestDoc& doc) {
+      doc.SetCaretAt(par, 0);
+      for (int i = 0; i < std::abs(steps); i++) doc.Do.MoveParagraphs(steps < 0);
+    };
+  };
+  const auto moveTo = [](TParBlock pars, int before) {
+    return [=](TTestDoc& doc) { doc.Do.Run(daMoveParagraphs, [&] { MoveParBlocks(doc, {pars}, before); }); };
+  };
+  const auto sort = [](int first, int last) {
+    return [=](TTestDoc& doc) {
+      doc.Select({{first, 0}, doc.GetParEndPos(last)});
+      doc.Do.SortParagraphs(false);
+    };
+  };
+  const struct {
+    const char16_t* Before;
+    std::function<void(TTestDoc&)> Change;
+    const char* After;
+  } cases[] = {
+      {u"x|[a|b]|y", move(2, -1), "x|b|[a]|y"},
+      {u"x|[a|b]|y", move(2, -2), "b|x|[a]|y"},
+      {u"x|[a|b]|y", move(1, 1), "x|b|[a]|y"},
+      {u"x|[a|b]|y", move(2, 1), "x|[a|y|b]"},
+      {u"x|[a|b|c]|y", moveTo({3, 4}, 0), "c|y|x|[a|b]"},
+      {u"x|[a|b|c]|y", moveTo({1, 1}, 5), "x|b|c|y|[a]"},
+      {u"d|[c|a]|b", sort(0, 3), "a|b|[c]|d"},
+      {u"[c|a]|b", sort(0, 2), "a|b|[c]"},
+  };
+  for (const auto& [before, change, after] : cases) {
+    SCOPED_TRACE(WideToUtf8(before) + " to " + after);
+    TTestDoc doc;
+    Build(doc, fkBookmark, before);
+    const std::string state = DumpState(doc);
+    change(doc);
+    EXPECT_EQ(Shown(doc), after);
+    EXPECT_EQ(FindFault(doc), "");
+    doc.UndoAll();
+    EXPECT_EQ(DumpState(doc), state);
+  }
+}
+
+TEST(FieldMarks, ABookmarkWhosePagesTheIndexNamesStaysRoundItsParagraphs) {
+  TTestDoc doc;
+  Build(doc, fkBookmark, u"[a|b]|y");
+  doc.InsertFieldMarks(*doc.NewField(fkField, ftXE, u"XE y \\r code"), MakeCaretFragment(2, 0));
+  doc.SetCaretAt(1, 0);
+  doc.Do.MoveParagraphs(true);
+  EXPECT_EQ(Shown(doc), "[b|a|][]y");
 }
 
 TEST(FieldMarks, NotesFollowTheirReferences) {

@@ -518,6 +518,16 @@ TEST(Tables, AHeaderRowThatIsMovedDownAndUpIsOneStill) {
   EXPECT_EQ(doc.Formats(), before);
 }
 
+TEST(Tables, ABookmarkGoesWithTheRowThatBeginsIt) {
+  TTableDoc doc("a|b/c|d");
+  doc.InsertFieldMarks(*doc.NewField(fkBookmark, 0, u"x"), {{0, 0}, {3, 1}});
+  doc.Choose("00");
+  doc.Do.MoveParagraphs(false);
+  EXPECT_EQ(doc.Sketch(), "c|d/a|b");
+  ASSERT_TRUE(doc.FindBookmark(u"x"));
+  EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"x")), MakeParFragment(3, 0, 1));
+}
+
 TEST(Tables, ARowThatMovesThroughAnotherTableLeavesItItsHeader) {
   TTableDoc doc("a|b/u./c|d/e|f");
   TTableRow* header = doc.GetTableRow(4);
