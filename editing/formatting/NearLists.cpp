@@ -6,6 +6,7 @@
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/ListItems.h"
+#include "editing/formatting/PastedLists.h"
 #include "foundation/text/Text.h"
 
 bool IntroducesList(const TDocModel& doc, int par) {
@@ -296,9 +297,9 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
                            const TEqualLists::TSkip& skip) {
   for (const int par : FindTouchedItems(doc, pars)) {
     TAutoList* other = doc.Pars[par]->GetList();
-    if (LevelOf(*doc.Pars[par]) == 0 && FirstLevelOf(*other)->Equals(*FirstLevelOf(list)) && !skip(*other) &&
-        !doc.IsStyleList(*other))
-      return other;
+    if (LevelOf(*doc.Pars[par]) > 0 || skip(*other) || doc.IsStyleList(*other)) continue;
+    const bool lookAlike = SayTheSame(list, 0, *other, 0) && list.Level(0).CharFormat == other->Level(0).CharFormat;
+    if (lookAlike || FirstLevelOf(*other)->Equals(*FirstLevelOf(list))) return other;
   }
   return nullptr;
 }

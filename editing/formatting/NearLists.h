@@ -89,6 +89,6 @@ TEqualLists::TSkip CountsOthers(const TDocEditing& doc, int par);
 // items to which these belong.
 std::vector<int> FindTouchedItems(TDocEditing& doc, const std::vector<int>& pars);
 
-// The list of the first of them whose first level looks the same; null for none.
+// The list of the first of them whose first level looks the same, wherever on the line; null for none.
 TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
                            const TEqualLists::TSkip& skip);

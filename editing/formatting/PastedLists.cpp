@@ -62,7 +62,7 @@ TPlaceInList FindItemAbove(const TComingItems& items) {
 int32_t EdgeOf(const TPar& item) { return item.Format[ppFirstIndent] + item.Format[ppLeftIndent]; }
 
 constexpr int32_t HalfStep = 180;
-constexpr int32_t DeepestMainStep = 370;  // other programs put the numbers of a first level there; those further in
+constexpr int32_t DeepestMainStep = 430;  // other programs put the numbers of a first level there; those further in
                                           // are parts of a step
 
 // Items of a list that is there without them, too.
@@ -85,10 +85,10 @@ bool IsPlainNumber(const TListLevel& level) {
 }
 
 // Who puts a step between others, or beside them, means one of these, however their numbers look.
-bool BecomeOneOf(const TComingItems& items, const TAutoList& list, int level, bool isBetween) {
-  const bool areNumbers = items.Level == 0 && items.List.IsNumberedLevel(0) && list.IsNumberedLevel(level);
-  return areNumbers && (isBetween || (IsPlainNumber(items.List.Level(0)) && IsPlainNumber(list.Level(level)))) &&
-         ArePartOfList(items) && !HoldsParts(items.Doc, *items.Left, list);
+bool BecomeOneOf(const TComingItems& items, const TAutoList& list, bool isBetween) {
+  return items.List.IsNumberedLevel(0) && list.IsNumberedLevel(0) &&
+         (isBetween || (IsPlainNumber(items.List.Level(0)) && IsPlainNumber(list.Level(0)))) && ArePartOfList(items) &&
+         !HoldsParts(items.Doc, *items.Left, list);
 }
 
 // Whether an item is a neighbour that the others go on from: both are defined alike, or their numbers say the same in
@@ -106,7 +106,7 @@ bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
   const int32_t deeper = EdgeOf(first) - EdgeOf(other);
   if (deeper > HalfStep || (!isBetween && deeper < -HalfStep)) return false;
   return (says && items.List.Level(items.Level).CharFormat == list.Level(level).CharFormat) ||
-         BecomeOneOf(items, list, level, isBetween);
+         (items.Level == 0 && level == 0 && BecomeOneOf(items, list, isBetween));
 }
 
 TPlaceInList FindNeighbour(const TComingItems& items) {

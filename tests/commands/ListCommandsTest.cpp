@@ -107,20 +107,24 @@ TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
   EXPECT_EQ(Labels(Doc), "1. 1. a. 2.") << "items above the nearest list stay";
 }
 
-TEST_F(CommandTest, BulletsGoOnWithTheListThatTheyTouch) {
-  TDocBuilder(Doc).Pars(4, u"point");
+TEST_F(CommandTest, ItemsGoOnWithTheListThatTheyTouch) {
+  TDocBuilder(Doc).Pars(8, u"point");
   Open();
-  TAutoList own;  // as another program had it
-  own.AssignLevels(LoadListGallery().Get(lkBullets, 0));
-  own.Levels[0].NumberText = u"·";
-  Doc.SetCaretAt(1, 0);
-  Doc.Do.ApplyAutoList(own);
-  for (const int par : {0, 2}) {
-    Doc.SetCaretAt(par, 0);
-    ExecuteCommand(cmBullets);
-    EXPECT_EQ(Doc.Pars[par]->GetList(), Doc.Pars[1]->GetList());
+  TAutoList bullets, numbers;  // as another program had them
+  bullets.AssignLevels(LoadListGallery().Get(lkBullets, 0));
+  bullets.Levels[0].NumberText = u"·";
+  numbers.AssignLevels(LoadListGallery().Get(lkNumbers, 0));
+  numbers.Levels[0].ParFormat.Set(ppLeftIndent, 1000);
+  for (const auto& [list, command, first] : {std::tuple(&bullets, cmBullets, 0), {&numbers, cmNumbers, 4}}) {
+    Doc.SetCaretAt(first + 1, 0);
+    Doc.Do.ApplyAutoList(*list);
+    for (const int par : {first, first + 2}) {
+      Doc.SetCaretAt(par, 0);
+      ExecuteCommand(command);
+      EXPECT_EQ(Doc.Pars[par]->GetList(), Doc.Pars[first + 1]->GetList());
+    }
   }
-  EXPECT_EQ(Labels(Doc), "· · · -");
+  EXPECT_EQ(Labels(Doc), "· · · - 1. 2. 3. -");
 }
 
 TEST_F(CommandTest, OnlyTheFirstItemsOfAListGoOnWithAnotherAndTheOthersFollow) {

@@ -203,13 +203,15 @@ TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfTheseHoweverTheirNumbersLo
   const struct {
     std::u16string_view Numbers;
     int32_t Style, Indent;
-    const char *Kinds, *Labels;  // of the list, the other one or text; the third one was moved there
+    const char *Kinds,
+        *Labels;  // of the list ("l": a part of a step), the other one or text; the third was moved there
   } cases[] = {
       {u"0)", nsArabic, 720, "LLOTOO", "1. 2. 3. - 1) 2)"},
       {u"0)", nsArabic, 1440, "LLOLOO", "1. 2. 1) 3. 2) 3)"},
       {u"0)", nsLowerLetters, 720, "LLOTOO", "1. 2. 3. - a) b)"},
       {u"0)", nsLowerLetters, 720, "LLOLOO", "1. 2. 3. 4. a) b)"},
       {u"0)", nsLowerLetters, 720, "LOLOTL", "1. a) 2. b) - 3."},  // "a)" and "b)" belong to "1."
+      {u"0)", nsArabic, 720, "LlOLTO", "1. 1. 2. 3. - 1)"},
       {u"Art.0", nsArabic, 720, "LLOLOO", "1. 2. 3. 4. Art.1 Art.2"},
       {u"Art.0", nsArabic, 720, "LLOTOO", "1. 2. Art.1 - Art.2 Art.3"},
   };
@@ -222,13 +224,15 @@ TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfTheseHoweverTheirNumbersLo
     TUndoneDoc doc;
     TDocBuilder(doc).Pars(6, u"x");
     TAutoList *list = doc.NewAutoList(), *others = doc.NewAutoList();
-    list->AssignLevels(Numbers());
+    list->AssignLevels(Numbers(false));
     others->AssignLevels(other);
     for (int par = 0; par < 6; par++) {
       if (kinds[par] == 'T') continue;
-      const TAutoList& own = kinds[par] == 'L' ? *list : *others;
+      const TAutoList& own = kinds[par] == 'O' ? *others : *list;
+      const bool isPart = kinds[par] == 'l';
       doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(own.Handle()));
-      SetIndents(doc.Pars[par]->Format, IndentsOf(own.Levels[0].ParFormat));
+      doc.Pars[par]->Format.Set(ppListLevel, isPart);
+      SetIndents(doc.Pars[par]->Format, IndentsOf(own.Levels[isPart].ParFormat));
     }
     doc.Do.Run(daMoveParagraphs, [&] { CountAmongNeighbours(doc, 2, 2); });
     doc.RenumberLists();
