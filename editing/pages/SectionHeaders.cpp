@@ -254,10 +254,10 @@ void PartAnnexes(TDocEditing& doc, TShownHeaders& wanted) {
       const auto its = wanted.find(other.get());
       return its != wanted.end() && its->second == shown->second && !other->IsAnnex;
     };
-    size_t host = behind;
-    while (host-- > 0 && !isHost(doc.Sections[host])) continue;
-    if (host + 1 >= behind) continue;  // none, or the one before
-    for (size_t annex = host + 1; annex < behind; annex++)
+    size_t next = behind;  // to the host
+    while (next > 0 && !isHost(doc.Sections[next - 1])) next--;
+    if (next == 0 || next == behind) continue;
+    for (size_t annex = next; annex < behind; annex++)
       CommitValue(doc, doc.Sections[annex]->IsAnnex, true, [&doc] { doc.InvalidateFromPar(0); });
     FillFirstSection(doc, wanted);
   }

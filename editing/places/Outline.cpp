@@ -343,14 +343,12 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
 
 namespace {
 
-// Text that begins no page comes to the end of pages like its own, and not to the beginning of the next ones.
+// Text comes to the end of pages like its own, and not to the beginning of others; nor of any when it begins no page.
 bool RunsOnInFrontOfSection(TDocEditing& doc, const TParBlock& pars, int before) {
-  if (pars.First == 0 || before == 0 || !doc.Pars[before - 1]->GetSectionBreak() ||
-      doc.Pars[pars.Last]->GetSectionBreak())
-    return false;
-  const TSection& section = *doc.GetSection(pars.First);
-  return doc.GetSection(pars.Last) == &section && !BeginsPage(doc, pars.First) && BeginsPage(doc, before) &&
-         LookAlike(doc, *doc.GetSection(before - 1), section);
+  if (before == 0 || !doc.Pars[before - 1]->GetSectionBreak() || !BeginsPage(doc, before)) return false;
+  const TSection &section = *doc.GetSection(pars.First), &front = *doc.GetSection(before - 1);
+  if (doc.GetSection(pars.Last) != &section || !LookAlike(doc, front, section)) return false;
+  return (pars.First > 0 && !BeginsPage(doc, pars.First)) || !LookAlike(doc, *doc.GetSection(before), section);
 }
 
 }  // namespace

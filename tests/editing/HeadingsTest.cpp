@@ -9,6 +9,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/Answers.h"
@@ -39,6 +40,23 @@ class HeadingsTest : public testing::Test {
       else
         builder.Par({&c, 1}, {{ppOutlineLevel, c <= u'9' ? c - u'1' : BodyText}});
     }
+  }
+  // The same, with letters that turn their section ("w"), set it in columns ("x") or are its header ("U", "V").
+  void WriteWithLooks(std::u16string_view pars) {
+    Write(pars);
+    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+      const char16_t c = Doc.Pars[par]->GetChar(0);
+      TSection& section = *Doc.GetSection(par);
+      if (c == u'w') section.PageSetup.Landscape = 1;
+      if (c == u'x') section.Format.ColumnCount = 2;
+      if (c != u'U' && c != u'V') continue;
+      const auto last = Doc.Sections.back()->HeaderFooters;
+      TDocBuilder(Doc).HeaderFooter(hsHeader, {&c, 1});
+      section.HeaderFooters = std::exchange(Doc.Sections.back()->HeaderFooters, last);
+    }
+  }
+  std::string HeaderOf(int par) {
+    return WideToUtf8(GetHeaderLook(Doc, Doc.GetSection(par)->GetShownHeader(hsHeader)).Text);
   }
   TOutline Choose(std::vector<int> indexes, int deepest = 8) {
     Headings = ListHeadings(Doc);
@@ -745,12 +763,12 @@ INSTANTIATE_TEST_SUITE_P(, Covers,
 // Wide pages begin and end in the middle of chapters.
 class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {
  protected:
-  using TPages = std::map<char16_t, bool>;
-  TPages FindPages(int first, int last) {  // by the letters of the text: which are wide
+  using TPages = std::map<char16_t, std::pair<bool, std::string>>;
+  TPages FindPages(int first, int last) {  // by the letters of the text: whether they are wide, and their headers
     TPages pages;
     for (int par = first; par <= last; par++) {
       const char16_t c = Doc.Pars[par]->GetChar(0);
-      if (c >= u'a' && c <= u'z') pages[c] = Doc.GetPageSetupSection(par)->PageSetup.Landscape;
+      if (c >= u'a' && c <= u'z') pages[c] = {Doc.GetPageSetupSection(par)->PageSetup.Landscape == 1, HeaderOf(par)};
     }
     return pages;
   }
@@ -758,32 +776,30 @@ class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<st
     const std::u16string before = Sections();
     move();
     const TPages after = FindPages(0, Doc.GetStoryEnd(stMainText));
-    for (const auto& [c, wide] : pages) EXPECT_EQ(after.at(c), wide) << char(c) << " in " << WideToUtf8(Sections());
+    for (const auto& [c, look] : pages) EXPECT_EQ(after.at(c), look) << char(c) << " in " << WideToUtf8(Sections());
     if (Doc.CanUndo()) Doc.Undo();
     EXPECT_EQ(Sections(), before);
   }
-  void SetUp() override {
-    Write(GetParam());
-    Doc.Sections[1]->PageSetup.Landscape = 1;
-  }
-};
-
-TEST_P(MovesAndPages, AllTextKeepsItsPagesWhereverChaptersGo) {
-  const int count = static_cast<int>(ListHeadings(Doc).size());
-  const TPages pages = FindPages(0, Doc.GetStoryEnd(stMainText));
-  for (int first = 0; first < count; first++) {
-    for (int second = first; second < count; second++) {
-      for (int place = -1; place < count; place++) {
-        for (const bool folded : {false, true}) {
-          TOutline outline = Choose({first, second});
-          outline.SetFolded(first, folded);
-          Check(pages, [&] { outline.MoveBefore(place); });
-          outline.SetFolded(first, false);
+  void MoveChapters() {
+    const int count = static_cast<int>(ListHeadings(Doc).size());
+    const TPages pages = FindPages(0, Doc.GetStoryEnd(stMainText));
+    for (int first = 0; first < count; first++) {
+      for (int second = first; second < count; second++) {
+        for (int place = -1; place < count; place++) {
+          for (const bool folded : {false, true}) {
+            TOutline outline = Choose({first, second});
+            outline.SetFolded(first, folded);
+            Check(pages, [&] { outline.MoveBefore(place); });
+            outline.SetFolded(first, false);
+          }
         }
       }
     }
   }
-}
+  void SetUp() override { WriteWithLooks(GetParam()); }
+};
+
+TEST_P(MovesAndPages, AllTextKeepsItsPagesWhereverChaptersGo) { MoveChapters(); }
 
 TEST_P(MovesAndPages, AllTextKeepsItsPagesWhateverIsMovedByKeys) {
   for (int first = 0, end = Doc.GetStoryEnd(stMainText); first <= end; first++) {
@@ -805,8 +821,18 @@ TEST_P(MovesAndPages, AllTextKeepsItsPagesWhateverIsMovedByKeys) {
 }
 INSTANTIATE_TEST_SUITE_P(, MovesAndPages,
                          testing::Values(u"1a1b1ScwSd1e", u"1a1b_cS2wd1e", u"1abSc1wSd1e1f", u"1aPbSwTS1c1d",
-                                         u"1aTSw1bTSc1Td1e", u"1aT1bSwS1cT1d", u"1a1b_1wSc1d", u"1aS2bScSd2e1f2g",
-                                         u"1aSPbScd", u"1a1b1c_2wSd2e1f"));
+                                         u"1aTSw1bTSc1Td1e", u"1aT1bSwS1cT1d", u"1a1b_1wSc1d", u"1aS2wScSd2e1f2g",
+                                         u"1aSPwScd", u"1a1b1c_2wSd2e1f"));
+
+// Sections with headers of their own, and others that go on with them.
+class MovesAndHeaders : public MovesAndPages {};
+
+TEST_P(MovesAndHeaders, AllTextKeepsThoseThatItShowedWhereverChaptersGo) { MoveChapters(); }
+
+INSTANTIATE_TEST_SUITE_P(, MovesAndHeaders,
+                         testing::Values(u"1aV1bS1cUS1dVS1e", u"1aV1bS1wUS1dVS1e", u"1aV1bS1cUS1dVS1eV",
+                                         u"1aS1cUS1dVS1e", u"1aV1bS1cUS1dV1e", u"1aVP1bS1cUS1dVP1e",
+                                         u"1aV1bS1cS1dUS1eVS1fS1g"));
 
 // Chapters with wide pages ("w") or columns ("x") in them or at their end, or that are such themselves.
 struct TRoundTrip {
@@ -815,13 +841,7 @@ struct TRoundTrip {
 };
 class MovesAndBack : public HeadingsTest, public testing::WithParamInterface<TRoundTrip> {
  protected:
-  void SetUp() override {
-    Write(GetParam().Text);
-    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
-      if (Doc.Pars[par]->GetChar(0) == u'w') Doc.GetSection(par)->PageSetup.Landscape = 1;
-      if (Doc.Pars[par]->GetChar(0) == u'x') Doc.GetSection(par)->Format.ColumnCount = 2;
-    }
-  }
+  void SetUp() override { WriteWithLooks(GetParam().Text); }
   bool Stays(int chapter) const { return GetParam().Chapter >= 0 && GetParam().Chapter != chapter; }
   char Look(int par) {
     const bool wide = Doc.GetPageSetupSection(par)->PageSetup.Landscape == 1;
