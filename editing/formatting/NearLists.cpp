@@ -151,17 +151,6 @@ TAutoList* TEqualLists::FindOfHeadingsAbove(int par) const {
   return nullptr;
 }
 
-bool TEqualLists::IsNext(const TAutoList& list, const TCompoundFragment& ranges) const {
-  const int first = ranges[0].Start.Par, last = ranges.Last().End.Par, level = LevelOf(*doc_.Pars[first]);
-  const TAutoList* above = nullptr;
-  for (const auto& [par, other] : listAt_) {
-    if (other != &list && LevelOf(*doc_.Pars[par]) > level) continue;
-    if (par > last) return above == &list || other == &list;
-    if (par < first) above = other;
-  }
-  return above == &list;
-}
-
 bool TEqualLists::CountsAt(const TAutoList& list, int par) const {
   const auto known = places_.find(&list);
   return known != places_.end() && !IsParted(known->second, known->second.Pars.front(), par);
@@ -297,7 +286,7 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
                            const TEqualLists::TSkip& skip) {
   for (const int par : FindTouchedItems(doc, pars)) {
     TAutoList* other = doc.Pars[par]->GetList();
-    if (LevelOf(*doc.Pars[par]) > 0 || skip(*other) || doc.IsStyleList(*other)) continue;
+    if (LevelOf(*doc.Pars[par]) > 0 || skip(*other)) continue;
     const bool lookAlike = SayTheSame(list, 0, *other, 0) && list.Level(0).CharFormat == other->Level(0).CharFormat;
     if (lookAlike || FirstLevelOf(*other)->Equals(*FirstLevelOf(list))) return other;
   }

@@ -49,10 +49,6 @@ class TEqualLists {
   // The one that counts the headings above this one, however long their chapters are.
   TAutoList* FindOfHeadingsAbove(int par) const;
 
-  // Whether the next item above or below the ranges is one of the list, however far it is. Deeper ones of others are
-  // passed over.
-  bool IsNext(const TAutoList& list, const TCompoundFragment& ranges) const;
-
   // Whether a list is there, and not only in another chapter.
   bool CountsAt(const TAutoList& list, int par) const;
 

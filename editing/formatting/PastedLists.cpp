@@ -23,6 +23,7 @@ struct TComingItems {
   const TEqualLists::TSkip& CantBe;  // a list that came with them, or was over before
   TAutoList* const Left;             // of this document, from which they were moved or copied; null for none
   const bool Moved;
+  const std::set<int>& AllPars;  // that came, also those of other lists
 
   int Place() const { return Pars.front(); }
 };
@@ -62,7 +63,7 @@ TPlaceInList FindItemAbove(const TComingItems& items) {
 int32_t EdgeOf(const TPar& item) { return item.Format[ppFirstIndent] + item.Format[ppLeftIndent]; }
 
 constexpr int32_t HalfStep = 180;
-constexpr int32_t DeepestMainStep = 430;  // other programs put the numbers of a first level there; those further in
+constexpr int32_t DeepestMainStep = 450;  // other programs put the numbers of a first level there; those further in
                                           // are parts of a step
 
 // Items of a list that is there without them, too.
@@ -180,12 +181,29 @@ TPlaceInList FindNear(const TComingItems& items) {
   return {found && !items.CantBe(*found) ? found : nullptr, items.Level};
 }
 
+// Whether the next item above or below is one of the list that they left, however far it is. Those that say something
+// else are passed over, and so are deeper ones of others.
+bool AreNextToList(const TComingItems& items) {
+  const TDocEditing& doc = items.Doc;
+  const TFragment story = doc.GetStoryRange(doc.GetStory(items.Place()));
+  for (const auto& [start, step] : {std::pair(items.Pars.front() - 1, -1), {items.Pars.back() + 1, 1}}) {
+    for (int par = start; par >= story.Start.Par && par <= story.End.Par; par += step) {
+      const TAutoList* list = items.AllPars.contains(par) ? nullptr : doc.Pars[par]->GetList();
+      const int level = list ? LevelOf(*doc.Pars[par]) : 0;
+      if (list == items.Left) return true;
+      if (list && level <= items.Level &&
+          (SayTheSame(items.List, items.Level, *list, level) || list->Equals(items.List)))
+        break;
+    }
+  }
+  return false;
+}
+
 // Unless items of others part them from the rest of it. Copies are one more of those that have a name, as exercises.
 TPlaceInList FindListLeft(const TComingItems& items) {
   if (!items.Left || items.CantBe(*items.Left)) return {};
-  const TCompoundFragment ranges = RangesOf(items.Doc, items.Pars);
   const bool isWhole = items.Doc.CollectListParagraphs(*items.Left, 0, items.Doc.Pars.Count() - 1).empty();
-  const bool goesOn = items.Moved ? isWhole || items.Equal.IsNext(*items.Left, ranges)
+  const bool goesOn = items.Moved ? isWhole || AreNextToList(items)
                                   : HasWords(items.List.Level(0)) && items.Equal.CountsAt(*items.Left, items.Place());
   return {goesOn ? items.Left : nullptr, items.Level};
 }
@@ -342,7 +360,7 @@ void Merge(TDocEditing& doc, std::vector<std::vector<TAutoList*>> pasted, bool m
         return entry.first->second;
       };
       TAutoList* left = FindList(doc, static_cast<uint32_t>(list->Id));
-      const TComingItems items{doc, *list, pars, HighestLevel(doc, pars), *kind, cantBe, left, moved};
+      const TComingItems items{doc, *list, pars, HighestLevel(doc, pars), *kind, cantBe, left, moved, newPars};
       const TPlaceInList place = FindPlace(items);
       served.emplace_back(&*kind, place.List ? place.List : list, &pars);
       if (place.List) Join(items, place, area, indents);

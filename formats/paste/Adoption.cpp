@@ -41,7 +41,9 @@ const TAutoList* FindOwnList(const TDocFiles& doc, int place, const TAutoList& c
   if (first && touchesAbove && above->Equals(copy, TAutoList::AnyStart)) return above;
   if (last && touchesBelow && below->Equals(copy, TAutoList::AnyStart)) return below;
   if (above == list || (below == list && !touchesAbove)) return list;
-  return moved && !(touchesAbove && touchesBelow) ? list : nullptr;
+  const auto parts = [&](const TAutoList* other) { return other && SayTheSame(copy, 0, *other, 0); };
+  const bool isParted = (parts(above) || parts(below)) && !doc.CollectListParagraphs(*list, 0, end).empty();
+  return moved && !(touchesAbove && touchesBelow) && !isParted ? list : nullptr;
 }
 
 // Steps follow each other; clauses and exercises have text between them.
