@@ -110,11 +110,24 @@ bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
          (items.Level == 0 && level == 0 && BecomeOneOf(items, list, isBetween));
 }
 
+// Who moves within a list stays there. The parts of a step may have a list of their own: a step that comes below them
+// goes on with the other steps, which stand round the place.
+int RankOf(const TComingItems& items, int par) {
+  const TAutoList& list = *items.Doc.Pars[par]->GetList();
+  if (&list == items.Left) return 0;
+  const std::vector<int> all = items.Doc.CollectListParagraphs(list, 0, items.Doc.Pars.Count() - 1);
+  const bool isAround = all.front() < items.Place() && all.back() > items.Pars.back();
+  const bool isAlike = FirstLevelOf(list)->Equals(*FirstLevelOf(items.List));
+  return isAlike && (isAround || par < items.Place()) ? 1 : isAround ? 2 : 3;
+}
+
 TPlaceInList FindNeighbour(const TComingItems& items) {
   TDocEditing& doc = items.Doc;
   std::vector<int> touched = FindTouchedItems(doc, items.Pars);
-  const TAutoList* left = items.Left;  // it comes first: who moves within a list stays there
-  std::ranges::stable_partition(touched, [&](int par) { return doc.Pars[par]->GetList() == left; });
+  const TAutoList* left = items.Left;
+  std::map<int, int> ranks;
+  for (const int par : touched) ranks[par] = RankOf(items, par);
+  std::ranges::stable_sort(touched, {}, [&](int par) { return ranks[par]; });
   const auto isOnOtherSide = [&](int par, int other) {
     return (par < items.Place()) != (other < items.Place()) && doc.Pars[par]->GetList() == doc.Pars[other]->GetList();
   };
@@ -191,9 +204,9 @@ bool AreNextToList(const TComingItems& items) {
       const TAutoList* list = items.AllPars.contains(par) ? nullptr : doc.Pars[par]->GetList();
       const int level = list ? LevelOf(*doc.Pars[par]) : 0;
       if (list == items.Left) return true;
-      if (list && level <= items.Level &&
-          (SayTheSame(items.List, items.Level, *list, level) || list->Equals(items.List)))
-        break;
+      if (!list || level > items.Level) continue;
+      const bool isAlike = SayTheSame(items.List, items.Level, *list, level) || list->Equals(items.List);
+      if (level < items.Level || isAlike) break;
     }
   }
   return false;
@@ -296,7 +309,8 @@ void Join(const TComingItems& items, const TPlaceInList& place, const TFragment&
   for (const int par : items.Pars) {
     const int level = LevelOf(*doc.Pars[par]);
     const int wanted = std::clamp(level + place.Level - items.Level, 0, TAutoList::LevelCount - 1);
-    if (items.List.IsNumberedLevel(level) && doc.BuildLevelNumberText(*place.List, wanted).empty()) {
+    const bool hasNoParts = place.List->SingleLevel && wanted > place.Level;
+    if (items.List.IsNumberedLevel(level) && (hasNoParts || doc.BuildLevelNumberText(*place.List, wanted).empty())) {
       if (!own) (own = doc.NewAutoList())->AssignLevels(items.List);
       FormatEachParagraph(doc, doc.GetParRange(par), {{ppList, static_cast<int32_t>(own->Handle())}});
       continue;

@@ -1,6 +1,7 @@
 #include "formats/paste/Adoption.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "document/model/ListCounters.h"
 #include "document/model/ParKinds.h"
@@ -49,7 +50,9 @@ const TAutoList* FindOwnList(const TDocFiles& doc, int place, const TAutoList& c
 // Steps follow each other; clauses and exercises have text between them.
 bool AreSteps(const TDocFiles& doc, const TAutoList& list) {
   const std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
-  return items.size() > 1 && items.back() - items.front() < std::ssize(items) && !IsHeading(*doc.Pars[items.front()]);
+  const auto isText = [&](int par) { return !doc.Pars[par]->GetList(); };
+  return items.size() > 1 && !IsHeading(*doc.Pars[items.front()]) &&
+         std::ranges::none_of(std::views::iota(items.front(), items.back()), isText);
 }
 
 // How a list begins that comes in.

@@ -212,6 +212,7 @@ TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfTheseHoweverTheirNumbersLo
       {u"0)", nsLowerLetters, 720, "LLOLOO", "1. 2. 3. 4. a) b)"},
       {u"0)", nsLowerLetters, 720, "LOLOTL", "1. a) 2. b) - 3."},  // "a)" and "b)" belong to "1."
       {u"0)", nsArabic, 720, "LlOLTO", "1. 1. 2. 3. - 1)"},
+      {u"0.", nsArabic, 800, "TTOTLO", "- - 1. - 1. 1."},  // others part it from its list
       {u"Art.0", nsArabic, 720, "LLOLOO", "1. 2. 3. 4. Art.1 Art.2"},
       {u"Art.0", nsArabic, 720, "LLOTOO", "1. 2. Art.1 - Art.2 Art.3"},
   };
