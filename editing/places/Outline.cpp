@@ -316,12 +316,14 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
   const bool endsPart = index >= 0 && std::ranges::any_of(order, [&](int heading) {
                           return At(heading).Level > At(index).Level && isMoved(heading);
                         });
-  const auto place = order.begin() + (index < 0 ? Count() : index);
+  const int end = GetChaptersEnd();  // headings may stand in notes, too
+  const auto place =
+      index < 0 ? std::ranges::upper_bound(order, end, {}, [&](int i) { return At(i).Par; }) : order.begin() + index;
   const auto moved = std::stable_partition(order.begin(), place, std::not_fn(isMoved));
   const auto behind = std::stable_partition(place, order.end(), isMoved);
   const bool moves = !std::ranges::is_sorted(order);
-  const int target = index < 0 ? GetChaptersEnd() + 1 : At(index).Par;
-  const TChapterPages pages(doc_, headings_, GetChaptersEnd() + 1);
+  const int target = index < 0 ? end + 1 : At(index).Par;
+  const TChapterPages pages(doc_, headings_, end + 1);
   TPartedBreaks breaks(doc_);
   const int before = moves ? PartBreaks(breaks, blocks, target) : target;
   const std::vector<THeading> parted = ListHeadings(doc_);

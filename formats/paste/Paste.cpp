@@ -158,6 +158,7 @@ static void LeaveRowEnds(TDocFiles& doc) {
   for (int i = doc.Selection.Count() - 1; i >= 0; i--) {
     if (doc.IsRowEnd(doc.Selection[i].Start.Par)) doc.Selection.Delete(i);
   }
+  if (doc.Selection.Count() == 0) doc.Selection.Reset();
 }
 
 void TPaster::ChooseWay() {

@@ -247,6 +247,19 @@ TEST_F(HeadingsTest, AllChaptersButTheFirstStillBeginPages) {
   }
 }
 
+TEST_F(HeadingsTest, AHeadingInANoteStaysBehindTheTextWhenAChapterGoesToItsEnd) {
+  Write(u"1a1b1c");
+  Doc.SetCaretAt(1, 1);
+  Doc.Do.InsertNote(false);
+  const int note = Doc.GetStoryStart(stFootnotes);
+  Doc.Pars[note]->Format.Set(ppOutlineLevel, 0);
+  Choose({0}).MoveBefore(-1);
+  EXPECT_EQ(Doc.Pars[4]->GetChar(0), u'1');
+  EXPECT_EQ(Doc.Pars[5]->GetChar(0), u'a');
+  Choose({2}).MoveBefore(0);
+  EXPECT_EQ(Doc.Pars[1]->GetChar(0), u'a');
+}
+
 TEST_F(HeadingsTest, SeveralHeadingsComeTogether) {
   Write(u"1a1b1c1d1e");
   Choose({0, 4}).MoveBefore(2);

@@ -583,3 +583,15 @@ TEST(Paste, WhatIsMovedBehindWordsLeavesThemAlone) {
       EXPECT_EQ(doc.Pars[i]->GetStyle()->IsHeading(), doc.Pars[i]->GetChar(0) == u'T') << i;
   }
 }
+
+TEST(Paste, SelectedRowEndsAreNoPlace) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1 a\par\trowd\cellx900\intbl b\cell\row\pard c\par\trowd\cellx900\intbl d\cell\row\pard e\par})"));
+  ASSERT_TRUE(doc.IsRowEnd(2) && doc.IsRowEnd(5));
+  doc.Selection = MakeParFragment(2, 0, 1);
+  doc.Selection.Add(MakeParFragment(5, 0, 1));
+  doc.Caret = {6, 0};
+  EXPECT_TRUE(doc.Paste(TPasteData::FromRtf(R"({\rtf1 x\par})")));
+  EXPECT_EQ(doc.Pars[6]->GetText()[0], u'x');
+}
