@@ -206,10 +206,12 @@ TEST_F(ReferencesTest, NotesAreInsertedVisitedAndReferredTo) {
   Run(cmInsertField, steps);
   EXPECT_TRUE(ParText(doc, 0).starts_with(u"5Un"));
   Run(cmEditField, {Key('H', Alt), Key(VK_RETURN)});
-  EXPECT_EQ(All(doc, ftNoteRef)[0]->Code, u"NOTEREF _Note_1 \\h");
+  ASSERT_EQ(doc.Bookmarks.Count(), 1);
+  const std::u16string name = doc.Bookmarks[0]->Code;
+  EXPECT_EQ(All(doc, ftNoteRef)[0]->Code, u"NOTEREF " + name + u" \\h");
   doc.Undo();
   doc.Undo();
-  EXPECT_EQ(doc.FindBookmark(u"_Note_1"), nullptr);
+  EXPECT_EQ(doc.FindBookmark(name), nullptr);
 }
 
 TEST_F(ReferencesTest, FieldsAreUpdatedSelectedAndRemoved) {

@@ -12,6 +12,7 @@
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/System.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/formatting/FormatFields.h"
@@ -230,10 +231,11 @@ std::u16string TFieldForm::GetSwitches() const {
   return text;
 }
 
+// No other document has a note of this name, to which the reference would lead when it is pasted there alone.
 std::u16string MarkNote(TDoc& doc, const TField& reference) {
-  std::u16string name;
-  for (int number = 1; name.empty() || doc.FindBookmark(name); number++)
-    name = u"_Note_" + Utf8ToWide(std::to_string(number));
+  uint32_t number = 0;
+  GetRandomBytes(&number, sizeof number);
+  const std::u16string name = u"_Note_" + Utf8ToWide(std::to_string(number));
   const auto mark = [&] { doc.InsertFieldMarks(*doc.NewField(fkBookmark, 0, name), doc.GetFieldRange(reference)); };
   doc.Do.Run(daInsertBookmark, mark, ukInsertField);
   return name;
