@@ -21,6 +21,11 @@ bool SanitizeBookmarkName(std::u16string& name) {
 
 bool IsReservedBookmarkName(std::u16string_view name) { return CompareTextW(name, ReservedBookmarkName) == 0; }
 
+std::u16string NumberedBookmarkName(std::u16string_view name, int number) {
+  const std::u16string end = u"_" + Utf8ToWide(std::to_string(number));
+  return std::u16string(name.substr(0, MaxBookmarkNameLength - end.size())) + end;
+}
+
 std::u16string MakeBookmarkName(TDocEditing& doc, const TFragment& range) {
   std::u16string name = IsFragmentEmpty(range)
                             ? doc.GetText({doc.Caret, std::max(doc.Caret, GetSentenceAt(doc, doc.Caret).End)})
@@ -32,11 +37,12 @@ std::u16string MakeBookmarkName(TDocEditing& doc, const TFragment& range) {
     if (!IsCharAlphaNumericW(c)) c = u'_';
   }
   if (!name.empty() && name[0] >= u'0' && name[0] <= u'9') name.insert(0, 1, u'_');
+  name = name.substr(0, MaxBookmarkNameLength);
   while (!name.empty() && name.back() == u'_') name.pop_back();
   if (!name.empty() && !doc.FindBookmark(name)) return name;
   if (name.empty()) name = u"Signet";
   for (int number = 1;; number++) {
-    std::u16string numbered = name + u"_" + Utf8ToWide(std::to_string(number));
+    std::u16string numbered = NumberedBookmarkName(name, number);
     if (!doc.FindBookmark(numbered)) return numbered;
   }
 }

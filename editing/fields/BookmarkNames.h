@@ -16,4 +16,5 @@ bool SanitizeBookmarkName(std::u16string& name);  // what it may not hold become
 bool IsReservedBookmarkName(std::u16string_view name);
 
 std::u16string MakeBookmarkName(TDocEditing& doc, const TFragment& range);  // one that is free
+std::u16string NumberedBookmarkName(std::u16string_view name, int number);  // no longer than allowed
 std::vector<std::u16string> GetBookmarkNames(TDocEditing& doc);  // sorted or as they stand, as the user chose

@@ -121,10 +121,6 @@ std::vector<THeading> FindHeadings(TDocEditing& doc, const TLevels& levels, cons
   return headings;
 }
 
-std::u16string Numbered(std::u16string_view name, int number) {
-  return std::u16string(name) + u"_" + Utf8ToWide(std::to_string(number));
-}
-
 // Behind a page break that stands in front of its title.
 int32_t FindTitle(const std::u16string& heading) {
   return static_cast<int32_t>(std::find_if_not(heading.begin(), heading.end() - 1, IsStructureMark) - heading.begin());
@@ -147,7 +143,7 @@ void MarkHeadings(TDocEditing& doc, std::vector<THeading>& headings) {
         MakeBookmarkName(doc, MakeParFragment(heading.Par, first, std::max(end, first + 1)));
     heading.Bookmark = proposal;
     for (int number = 1; doc.FindBookmark(heading.Bookmark) || !taken.insert(LowerCaseW(heading.Bookmark)).second;) {
-      heading.Bookmark = Numbered(proposal, number++);
+      heading.Bookmark = NumberedBookmarkName(proposal, number++);
     }
     lacking.emplace_back(MakeParFragment(heading.Par, first, end), heading.Bookmark);
   }
@@ -443,7 +439,7 @@ std::vector<std::u16string> TakeTableBookmarks(TDocEditing& doc, const TField& t
 
 std::u16string MakeTableBookmarkName(TDocEditing& doc) {
   std::u16string name(TableBookmark);
-  for (int number = 2; doc.FindBookmark(name); number++) name = Numbered(TableBookmark, number);
+  for (int number = 2; doc.FindBookmark(name); number++) name = NumberedBookmarkName(TableBookmark, number);
   return name;
 }
 

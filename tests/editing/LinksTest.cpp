@@ -32,6 +32,17 @@ TEST(Bookmarks, NamesAreProposedFromTheText) {
   EXPECT_EQ(MakeBookmarkName(doc, MakeCaretFragment(1, 0)), u"Signet_1");
 }
 
+TEST(Bookmarks, NoNameIsLongerThanOtherProgramsRead) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"30 novembre 1959 – Augustin à Maître Vasseur, notaire");
+  for (int i = 0; i < 12; i++) {
+    const std::u16string name = MakeBookmarkName(doc, doc.GetParRange(0));
+    EXPECT_EQ(name.size(), MaxBookmarkNameLength);
+    EXPECT_FALSE(doc.FindBookmark(name));
+    doc.Do.InsertBookmark(name);
+  }
+}
+
 TEST(Bookmarks, EachRangeGetsOneAndTheWayThroughThemWraps) {
   TUndoneDoc doc;
   TDocBuilder(doc)
