@@ -341,6 +341,14 @@ void FaceAlike(TDocFiles& doc, TDoc& content) {
   if (!faces && HasFacingHeaders(content)) FaceHeaders(doc);
 }
 
+// What comes onto it shows its headers, not others.
+static void GoOnLetterhead(TDocFiles& doc, TDoc& content) {
+  for (const bool footers : {false, true}) {
+    if (HasHeaders(doc, footers)) ForgetHeaders(content, footers);
+  }
+  if (HasOneKindOfPages(content)) content.HoldsLastSection = false;
+}
+
 TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool behindOther) {
   const int place = doc.GetSelStartPos().Par;
   if (doc.GetStory(place) != stMainText || doc.IsInTable(place)) return {};
@@ -348,10 +356,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   doc.UpdateSectionRanges();
   const bool isLetterhead = IsLetterhead(doc);
   if (ReplacesAll(doc) && !isLetterhead) return TakePlaceOfAll(doc, content, isFile);
-  for (const bool footers : {false, true}) {
-    if (isLetterhead && HasHeaders(doc, footers)) ForgetHeaders(content, footers);
-  }
-  if (isLetterhead && HasOneKindOfPages(content)) content.HoldsLastSection = false;
+  if (isLetterhead) GoOnLetterhead(doc, content);
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
   const TSection& ownPages = isFile ? FindOwnPages(doc, place, behindOther) : shownPages;
   TPageSetup pages = shownPages.PageSetup;

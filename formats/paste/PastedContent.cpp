@@ -202,26 +202,31 @@ bool TPaster::Prepare() {
     data_.Data = content_->WriteBytes(dfRTF);
     data_.Own = true;
   } else if (data_.Source == TPasteData::File) {
-    const TPasteData asked = data_;
-    isWholeText_ = asked.Prepared == piNone;
-    const bool plain = IsPlainText(content_->Format);
-    const std::u16string text = plain ? GatherText(*content_, {}) : u"";
-    if (plain && !HasDrawnColumns(text)) {
-      data_ = TPasteData::FromText(text);
-      content_.reset();
-    } else {
-      isFile_ = !plain && asked.Prepared == piNone;
-      data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
-    }
-    data_.Prepared = asked.Prepared;
-    data_.Select = asked.Select;
-    data_.AtCaret = asked.AtCaret;
-    data_.BehindOther = asked.BehindOther;
-    data_.PartialWords = asked.Prepared == piNone || asked.Prepared == piKeepFont;  // a sign belongs to its word
+    TakeFile();
   }
   ground_ = ReadGround(data_.Data, foreign_ && !isFile_ ? std::nullopt : std::optional(PaperGround));
   TakeCurrentFormat();
   return true;
+}
+
+// As the text or the formatted content that it holds.
+void TPaster::TakeFile() {
+  const TPasteData asked = data_;
+  isWholeText_ = asked.Prepared == piNone;
+  const bool plain = IsPlainText(content_->Format);
+  const std::u16string text = plain ? GatherText(*content_, {}) : u"";
+  if (plain && !HasDrawnColumns(text)) {
+    data_ = TPasteData::FromText(text);
+    content_.reset();
+  } else {
+    isFile_ = !plain && asked.Prepared == piNone;
+    data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
+  }
+  data_.Prepared = asked.Prepared;
+  data_.Select = asked.Select;
+  data_.AtCaret = asked.AtCaret;
+  data_.BehindOther = asked.BehindOther;
+  data_.PartialWords = asked.Prepared == piNone || asked.Prepared == piKeepFont;  // a sign belongs to its word
 }
 
 void TPaster::TakeCurrentFormat() {

@@ -50,6 +50,7 @@ class TPaster {
   bool IsWholeTable() const;
   bool IsOrdinary() const { return data_.Mode == pmPaste || data_.Mode == pmCurrentFormat; }
   void FindValues();
+  void TakeFile();
   void TakeCurrentFormat();
   void TakeTextAlone();
   void TakePlainText();
