@@ -33,6 +33,13 @@ bool ShowsNumbers(const TParFormat& item) {
 
 bool HasWords(const TListLevel& numbers) { return std::ranges::any_of(numbers.NumberText, IsCharAlphaW); }
 
+bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
+  std::u16string text = list.Level(level).NumberText;
+  std::ranges::replace(text, static_cast<char16_t>(level), static_cast<char16_t>(otherLevel));
+  return list.IsNumberedLevel(level) && list.Level(level).NumberStyle == other.Level(otherLevel).NumberStyle &&
+         text == other.Level(otherLevel).NumberText;
+}
+
 bool StyleShowsNumbers(const TPar& par) { return StyleHasList(par) && ShowsNumbers(par.GetStyle()->ParFormat); }
 
 TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars) {

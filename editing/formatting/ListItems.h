@@ -21,6 +21,8 @@ bool StyleHasList(const TPar& par);
 bool ShowsNumbers(const TParFormat& item);  // or bullets: some files have lists without any behind all headings
 bool StyleShowsNumbers(const TPar& par);
 bool HasWords(const TListLevel& numbers);  // such as "Article 3"
+// Whether the numbers of two levels say the same, such as the (a) of a list and that of a contract's clauses.
+bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel);
 TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars);
 
 // For each level the indents that the list's paragraphs in a story have agreed on, or those of its definition.

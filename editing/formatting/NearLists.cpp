@@ -6,7 +6,6 @@
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/ListItems.h"
-#include "editing/formatting/PastedLists.h"
 #include "foundation/text/Text.h"
 
 bool IntroducesList(const TDocModel& doc, int par) {

@@ -447,13 +447,6 @@ void ContinueWithItems(TDocEditing& doc, const TParFormat& item, int firstPar, i
   doc.GetPostActions().Selection = after.Selection;
 }
 
-bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
-  std::u16string text = list.Level(level).NumberText;
-  std::ranges::replace(text, static_cast<char16_t>(level), static_cast<char16_t>(otherLevel));
-  return list.IsNumberedLevel(level) && list.Level(level).NumberStyle == other.Level(otherLevel).NumberStyle &&
-         text == other.Level(otherLevel).NumberText;
-}
-
 bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last) {
   return NamesArticle(list, HighestLevel(doc, doc.CollectListParagraphs(list, first, last)));
 }

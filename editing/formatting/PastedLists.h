@@ -26,6 +26,3 @@ void ContinueWithItems(TDocEditing& doc, const TParFormat& item, int firstPar, i
 
 // Whether its paragraphs in a range are clauses, such as "1.1", without the article that their numbers name.
 bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last);
-
-// Whether the numbers of two levels say the same, such as the (a) of a list and that of a contract's clauses.
-bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel);

@@ -21,6 +21,13 @@ std::string Labels(TDoc& doc) {
   return labels;
 }
 
+void GiveFormat(TDoc& doc, int from, int to, int copy, int paste) {
+  for (const auto& [par, command] : {std::pair(from, copy), {to, paste}}) {
+    doc.SetCaretAt(par, 0);
+    ExecuteCommand(command);
+  }
+}
+
 }  // namespace
 
 TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
@@ -209,12 +216,7 @@ TEST_F(CommandTest, TheFormatOfAParagraphIsPastedWithItsNumberAndLevel) {
   Doc.Do.StepListLevel(1);
   Doc.Pars[5]->Format.Set(ppOutlineLevel, 0);
   const TParFormat item = Doc.Pars[2]->Format;
-  const auto copy = [&](int from, int to) {
-    Doc.SetCaretAt(from, 0);
-    ExecuteCommand(cmCopyParagraphFormat);
-    Doc.SetCaretAt(to, 0);
-    ExecuteCommand(cmPasteParagraphFormat);
-  };
+  const auto copy = [&](int from, int to) { GiveFormat(Doc, from, to, cmCopyParagraphFormat, cmPasteParagraphFormat); };
   ASSERT_EQ(Labels(Doc), "1. 2. 2.1. - - -");
   copy(2, 3);
   EXPECT_EQ(Labels(Doc), "1. 2. 2.1. 2.2. - -");
@@ -239,12 +241,7 @@ TEST_F(CommandTest, AllFormatsOfAParagraphAreThoseOfItsListToo) {
   Doc.Do.StepListLevel(1);
   const TParFormat item = Doc.Pars[1]->Format, plain = Doc.Pars[2]->Format;
   ASSERT_EQ(Labels(Doc), "• ○ -");
-  const auto copy = [&](int from, int to) {
-    Doc.SetCaretAt(from, 0);
-    ExecuteCommand(cmCopyFormats);
-    Doc.SetCaretAt(to, 0);
-    ExecuteCommand(cmPasteFormats);
-  };
+  const auto copy = [&](int from, int to) { GiveFormat(Doc, from, to, cmCopyFormats, cmPasteFormats); };
   copy(1, 2);
   EXPECT_EQ(Labels(Doc), "• ○ ○");
   EXPECT_EQ(Doc.Pars[2]->Format, item);
@@ -331,12 +328,7 @@ TEST_F(CommandTest, TheFormatOfAnItemIsPastedIntoListsOfStylesAndBelowThem) {
   TDocBuilder(Doc).Par(u"x", {{ppList, addList(u")")}}).Par(u"x", step).Par(u"x", step).Par(u"x");
   Open();
   AnswerDialogs();
-  const auto copy = [&](int from, int to) {
-    Doc.SetCaretAt(from, 0);
-    ExecuteCommand(cmCopyParagraphFormat);
-    Doc.SetCaretAt(to, 0);
-    ExecuteCommand(cmPasteParagraphFormat);
-  };
+  const auto copy = [&](int from, int to) { GiveFormat(Doc, from, to, cmCopyParagraphFormat, cmPasteParagraphFormat); };
   ASSERT_EQ(Labels(Doc), "1) 1. 2. -");
   copy(0, 1);
   EXPECT_EQ(Labels(Doc), "1) 2) 1. -");

@@ -658,17 +658,22 @@ TEST(Paste, IntoEveryRangeAndAsAColumn) {
   EXPECT_EQ(Outcome(lines, [&] { lines.Paste(block); }), "a1a¶b2b¶3¶4¶");
 }
 
+// As rows of a larger one.
+static TPasteData CopyRows(TDoc& source) {
+  source.Select(source.GetTableRange(0));
+  TPasteData copied = source.CopySelection();
+  copied.Cells = ccRows;
+  return copied;
+}
+
 TEST(Paste, RowsRightBelowATableLookAsItsRows) {
   TDoc source, doc;
   ASSERT_TRUE(
       source.LoadBytes(R"({\rtf1\trowd\trpaddl108\trpaddfl3\cellx4600\cellx9200\intbl c\cell d\cell\row\pard\par})"));
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\trleft-57\trpaddl57\trpaddfl3\trpaddt57\trpaddft3\cellx3000\cellx9000)"
                             R"(\intbl a\cell b\cell\row\pard\par})"));
-  source.Select(source.GetTableRange(0));
   doc.SetCaretAt(3, 0);
-  TPasteData copied = source.CopySelection();
-  copied.Cells = ccRows;  // as those of a larger one
-  Outcome(doc, [&] { doc.Paste(copied); });
+  Outcome(doc, [&] { doc.Paste(CopyRows(source)); });
   const TList<TTableRow*> rows = doc.GetTableRows(0);
   ASSERT_EQ(rows.Count(), 2);
   EXPECT_EQ(rows[1]->CellPadding, rows[0]->CellPadding);
@@ -682,11 +687,8 @@ TEST(Paste, ATableBelowANarrowOneFitsTheText) {
                                  R"(\cellx9638\intbl a\cell\row\pard\par})"));
     ASSERT_TRUE(
         doc.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417\trowd\cellx3000\intbl a\cell\row\pard\par b\par})"));
-    source.Select(source.GetTableRange(0));
     doc.SetCaretAt(2, 0);
-    TPasteData copied = source.CopySelection();
-    copied.Cells = ccRows;  // as those of a larger one
-    Outcome(doc, [&] { doc.Paste(copied); });
+    Outcome(doc, [&] { doc.Paste(CopyRows(source)); });
     const TList<TTableRow*> rows = doc.GetTableRows(0);
     ASSERT_EQ(rows.Count(), 2);
     EXPECT_EQ(std::pair(rows[0]->CellRight(0), rows[1]->CellRight(0)), std::pair(3000, 9072)) << width;
