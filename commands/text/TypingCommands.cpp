@@ -155,21 +155,23 @@ void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
 
 // The break beside the caret goes, and the texts round it stay two paragraphs. Nobody sees in which of them it stands,
 // or that it has one of its own.
-std::optional<TFragment> FindBreakBeside(const TDoc& doc, bool forward) {
+std::optional<TFragment> FindBreakBeside(TDoc& doc, bool forward) {
+  const TFragment story = GetCaretStoryRange(doc);
   TDocPos pos = doc.Caret;
   if (forward && pos.Offset > 0 && doc.Pars[pos.Par]->GetChar(pos.Offset) == scParEnd) {
+    if (pos.Par == story.End.Par) return {};
     pos = {pos.Par + 1, 0};
     if (doc.Pars[pos.Par]->GetChar(0) == scSectionBreak) return MakeFragment(pos.Par, 0, pos.Par + 1, 0);
   } else if (!forward && pos.Offset > 0) {
     pos.Offset--;
   } else if (!forward) {
-    if (pos.Par == 0 || !doc.Pars[pos.Par - 1]->EndsWithMark(scParEnd)) return {};
+    if (pos.Par == story.Start.Par || !doc.Pars[pos.Par - 1]->EndsWithMark(scParEnd)) return {};
     pos = {pos.Par - 1, doc.GetParLength(pos.Par - 1) - 2};
   }
   const TPar& par = *doc.Pars[pos.Par];
   const char16_t code = pos.Offset < 0 ? char16_t{} : par.GetChar(pos.Offset);
   if (code != scPageBreak && code != scColumnBreak) return {};
-  const bool alone = par.Length() == 2 && par.EndsWithMark(scParEnd) && pos.Par + 1 < doc.Pars.Count();
+  const bool alone = par.Length() == 2 && par.EndsWithMark(scParEnd) && pos.Par < story.End.Par;
   return alone && !doc.IsInTable(pos.Par + 1) ? MakeFragment(pos.Par, 0, pos.Par + 1, 0)
                                               : MakeCharFragment(pos.Par, pos.Offset);
 }

@@ -363,7 +363,9 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
   if (PassChapter(doc, {ranges[0].Start.Par, ranges[0].End.Par}, up)) return;
   TParBlock moved = FindMoved(doc, ranges[0], up);
   const int32_t textStart = GetTextStart(doc, moved.First).Offset;
-  if (up ? moved.First == 0 && (textStart == 0 || IsBreakAlone(*doc.Pars[0])) : ranges[0].End.Par == end) return;
+  // Above the text there may be a page break to pass, but not for whole sections, with which it goes.
+  const bool isOnTop = moved.First == 0 && (textStart == 0 || IsBreakAlone(*doc.Pars[0]) || FillsSections(doc, moved));
+  if (up ? isOnTop : ranges[0].End.Par == end) return;
   if (!up && moved.Last == end - 1 && FillsSections(doc, moved) && EndsBehindColumns(doc)) return;
 
   const bool selected = doc.HasSelection();

@@ -210,8 +210,9 @@ void TDocFiles::DuplicateSelection() {
     if (!paster.Prepare()) throw EAbort();
     paster.Run();
     if (!needsPlace || Caret.Offset > 0) return;
-    const TDocPos last = GetParEndPos(Caret.Par - 1);
-    DeleteText(GetParRange(Caret.Par), dfTrailingPars);
+    const bool isCopy = Caret.Par == end.Par + 1;  // of a mark alone
+    const TDocPos last = GetParEndPos(Caret.Par - !isCopy);
+    if (!isCopy) DeleteText(GetParRange(Caret.Par), dfTrailingPars);
     GetPostActions().Selection = TFragment{{end.Par + 1, 0}, last};
     GetPostActions().Caret = Caret = {last.Par, last.Offset - 1};
   };

@@ -24,6 +24,7 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
       {cmMoveParagraphsUp, u"un|deux|tr^ois|quatre", u"un|trois|deux|quatre"},
       {cmMoveParagraphsDown, u"un|d[eux|tr]ois|quatre|cinq", u"un|quatre|deux|trois|cinq"},
       {cmMoveParagraphsUp, u"u^n|deux", u"un|deux"},
+      {cmMoveParagraphsUp, u"\fu^n", u"\bun"},
       {cmMoveParagraphsDown, u"un|deu^x", u"un|deux"},
       {cmUpperCase, u"la forêt d'É^mile", u"la forêt D'ÉMILE"},
       {cmLowerCase, u"[LA FORÊT] D'ÉMILE", u"la forêt D'ÉMILE"},
@@ -47,6 +48,7 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
       {cmDeleteBackward, u"un|^deux", u"undeux"},
       {cmDelete, u"un^|deux", u"undeux"},
       {cmDelete, u"un deux^", u"un deux"},
+      {cmDeleteNextWord, u"un deux^", u"un deux"},
       {cmDeleteBackward, u"^un deux", u"un deux"},
       {cmInvertSelection, u"un [deux] trois", u"un deux trois"},
   };
