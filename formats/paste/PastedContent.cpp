@@ -72,10 +72,11 @@ void TakeFontOfPlace(TDocFiles& doc, const std::string& rtf, TDoc& content) {
 }
 
 // Values that fill a table look like those beside them, unless some of them have a font or size of their own. True when
-// they do.
+// they do. Programs put an empty paragraph of another size behind their table.
 bool TakeFontOfTable(TDocFiles& doc, TDoc& content) {
   std::optional<TCharFormat> first;
-  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
+  const int last = content.GetTable(0).Last;
+  for (int par = 0; par <= last; par++) {
     content.Pars[par]->Normalize();
     int32_t offset = 0;
     for (const TContentItem& item : content.Pars[par]->Content) {
@@ -149,7 +150,9 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables, bool as
     FollowPageBreaks(doc_, *content);
   }
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
-    FollowStyles(doc_, *content, data.OneOfSeveral);
+    const int par = data_.AtCaret ? doc_.Caret.Par : GetFirstSelectedPar(doc_);
+    const bool isText = place.Story == stMainText && !place.InCell;
+    FollowStyles(doc_, *content, data.OneOfSeveral, isText ? nullptr : doc_.Pars[par]);
     if (!ReplacesAll(doc_)) FollowNotes(doc_, *content);
   }
   if (!content->Hyphenation.Automatic) {

@@ -151,6 +151,26 @@ bool LooksAsStyled(const TDocFiles& doc) {
   return !hasText;
 }
 
+// Cells, notes and headers have their lines closer than the text, whatever the styles say: other programs leave that to
+// the style of a table. Where nobody has changed them by hand, lines that come to one stand as those at the place. A
+// table that comes between paragraphs keeps its own.
+std::vector<TParFormat> GetLinesForPlace(const TDoc& content, const TPar* place) {
+  constexpr std::pair<TParProp, TParProp> Distances[] = {
+      {ppSpaceBefore, ppSpaceBefore}, {ppSpaceAfter, ppSpaceAfter}, {ppLineSpacing, ppLineSpacingMultiple}};
+  std::vector<TParFormat> said(static_cast<size_t>(content.Styles.Count())), lines;
+  for (size_t i = 0; i < said.size(); i++) content.Styles[static_cast<int>(i)]->ResolveFormat(nullptr, &said[i]);
+  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
+    const TParFormat &own = content.Pars[par]->Format, &style = said[static_cast<size_t>(own[ppStyle])];
+    lines.emplace_back();
+    if (content.IsRowEnd(par) || (!place && !content.IsInTable(par))) continue;
+    for (const auto& [prop, mode] : Distances) {
+      const bool byHand = own[prop] != style[prop] || own[mode] != style[mode];
+      for (const TParProp each : {prop, mode}) lines.back().Set(each, (byHand || !place ? own : place->Format)[each]);
+    }
+  }
+  return lines;
+}
+
 }  // namespace
 
 TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral) {
@@ -193,11 +213,15 @@ void StayOnPage(TDoc& content) {
   }
 }
 
-void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral) {
+void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place) {
+  const std::vector<TParFormat> lines = GetLinesForPlace(content, place);
   const TChosenStyles isOpen = FindOpenStyles(doc, oneOfSeveral);
   const TOrdinaryLooks looks{GetOrdinaryLook(content), GetOrdinaryLook(doc), LooksAsStyled(doc)};
   MatchStyles(
       content, doc.Styles, [&](const TStyle& style) { return !isOpen(style); }, looks);
+  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
+    OverrideParProps(content.Pars[par]->Format, lines[static_cast<size_t>(par)]);
+  }
 }
 
 void TakeLooks(TDocFiles& doc, const TDoc& content, bool isFile, bool oneOfSeveral) {

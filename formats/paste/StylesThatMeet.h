@@ -17,8 +17,8 @@ void FollowPageBreaks(const TDocFiles& doc, TDoc& content);
 void StayOnPage(TDoc& content);  // a heading that is put into a cell begins none
 
 // What comes in looks as its styles do in the document, but for what was formatted by hand. Where the document's own
-// text was, ordinary text keeps its look.
-void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral);
+// text was, ordinary text keeps its look. place: the paragraph there, if that is a cell, a note or a header.
+void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place);
 
 // The first text of an empty document says how its styles look and count, with the levels that it doesn't use itself.
 // Those of a whole file are then those of all that is written, or comes in, behind it.

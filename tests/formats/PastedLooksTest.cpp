@@ -125,6 +125,38 @@ TEST(Paste, HeadingsLookAsTheirStyleDoesInTheDocument) {
   }
 }
 
+// The style of a table takes the spaces of ordinary text away, and so do notes and headers.
+TEST(Paste, LinesStandAsCloselyAsThoseBesideWhichTheyCome) {
+  const std::string row = R"(\trowd\cellx900\intbl x\cell\row\pard)";
+  TDoc close, wide;
+  ASSERT_TRUE(close.LoadBytes("{\\rtf1{\\stylesheet{Normal;}}a\\par" + row + " b\\par}"));
+  ASSERT_TRUE(
+      wide.LoadBytes(R"({\rtf1{\stylesheet{\sa160\sl259\slmult1 Normal;}}\sa160\sl259\slmult1 a{\chftn{\footnote)"
+                     R"(\pard{\chftn} n}}\par\trowd\cellx900\intbl\sa0\sl240 x\cell\row\pard\sa160\sl259 b\par})"));
+  const auto distances = [](const TDoc& doc, int par) {
+    const TParFormat& format = doc.Pars[par]->Format;
+    return std::pair(format[ppSpaceAfter], format[ppLineSpacing]);
+  };
+  const int note = wide.GetStoryStart(stFootnotes);
+  const struct {
+    const char* What;
+    TFragment Copied;
+    int Place, Length;
+    std::pair<int32_t, int32_t> Expected;
+  } cases[] = {{"a row among others", close.GetTableRange(1), 1, 0, {0, 240}},
+               {"a table between paragraphs", close.GetTableRange(1), 0, 0, {0, 240}},
+               {"text between paragraphs", close.GetParRange(0), 3, 0, {160, 259}},
+               {"text in a cell", close.GetParRange(0), 1, 0, {0, 240}},
+               {"text in a note", close.GetParRange(0), note, 2, {0, 240}}};
+  for (const auto& [what, copied, place, offset, expected] : cases) {
+    close.Select(copied);
+    wide.SetCaretAt(place, offset, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(wide.Paste(close.CopySelection()));
+    EXPECT_EQ(distances(wide, place), expected) << what;
+    wide.Undo();
+  }
+}
+
 TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
   const TTemplate model(R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28 heading 1;})"
                         R"({\s2\sbasedon0\fs26 heading 2;}}\s0\fs24\par})");
