@@ -108,6 +108,10 @@ void ReadPlacement(TShape& shape, const TXML* placement, const RECT& place) {
   const TXML* locks = placement->FindChild("wp:cNvGraphicFramePr")->FindChild("a:graphicFrameLocks");
   if (locks->HasAttr("noChangeAspect")) props.SetProp(spLockAspectRatio, IsTrue(locks->Attr("noChangeAspect")));
   props.UniformScale = Exists(placement->FindChild("vlt:zoomToFitPage"));
+  const auto read = [&](std::string_view item) { return placement->FindChild(item)->GetTextInt(0); };
+  if (std::ranges::all_of(FullSize, [&](const auto& row) { return read(row.first) > 0; })) {
+    for (const auto& [item, prop] : FullSize) props.SetProp(prop, std::min(read(item), LongestLength));
+  }
   if (placement->Name != "wp:anchor") return;
 
   props.SetProp(spBehindDocument, IsTrue(placement->Attr("behindDoc")));

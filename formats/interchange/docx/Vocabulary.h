@@ -248,6 +248,11 @@ inline constexpr TKeyword WrapSides[] = {
     {u"bothSides", wsBoth}, {u"left", wsLeft}, {u"right", wsRight}, {u"largest", wsLarger}};
 inline constexpr std::pair<std::string_view, TShapeProp> WrapDistances[] = {
     {"distL", spWrapDistLeft}, {"distT", spWrapDistTop}, {"distR", spWrapDistRight}, {"distB", spWrapDistBottom}};
+// Own items: of a picture that was shrunk into its column, so that it can grow again.
+inline constexpr std::pair<std::string_view, TShapeProp> FullSize[] = {{"vlt:fullWidth", spFullWidth},
+                                                                       {"vlt:fullHeight", spFullHeight},
+                                                                       {"vlt:fullScaleX", spFullScaleX},
+                                                                       {"vlt:fullScaleY", spFullScaleY}};
 
 inline constexpr TKeyword HorizontalPlaces[] = {
     {u"left", 1}, {u"center", 2}, {u"right", 3}, {u"inside", 4}, {u"outside", 5}};

@@ -172,6 +172,9 @@ void TWriter::WriteShape(TXML* run, TShape& shape) {
   }
   WriteGraphic(placement, relationship, size);
   if (props.UniformScale) AddOwnItem(placement, "vlt:zoomToFitPage", "1");
+  for (const auto& [item, prop] : FullSize) {
+    if (props.HasProp(prop)) AddOwnItem(placement, item, std::to_string(props.GetProp(prop)));
+  }
 }
 
 void TWriter::WritePictureBullet(TOutputPart& part, TXML* parent, TShape& shape) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "document/model/FieldTypes.h"
+#include "editing/text/PictureRoom.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "foundation/core/DocFormats.h"
@@ -149,6 +150,22 @@ TEST(DocxWriter, EqualPicturesAreStoredOnceAndEachHasItsId) {
   }
   ASSERT_TRUE(again.LoadBytes(bytes, dfDOCX));
   EXPECT_EQ(again.Shapes[1]->GetSize().cx, 720);
+}
+
+TEST(DocxWriter, APictureThatWasShrunkIntoItsColumnGrowsWithIt) {
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw3000\margl1000\margr1000 a\par})"));
+  TShape* shape = doc.CreatePictureShape(Fixture("pictures/rgb8.png"));
+  shape->Props.NaturalWidth = shape->Props.NaturalHeight = 1600;
+  FitNewPicture(*shape, GetPictureRoom(doc, 0));
+  doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+  EXPECT_NEAR(again.Shapes[0]->GetSize().cx, 1000, 10);
+  again.PaginateAll();
+  const TPictureColumns before = GetPictureColumns(again, 0, 0);
+  again.Sections[0]->PageSetup.Width = 5000;
+  FitPictures(again, before);
+  EXPECT_NEAR(again.Shapes[0]->GetSize().cx, 1600, 20);
 }
 
 TEST(DocxWriter, ASymbolIsWrittenOnceAndStaysAField) {
