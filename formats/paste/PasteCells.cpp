@@ -15,6 +15,7 @@
 #include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
+#include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/Paster.h"
@@ -651,7 +652,7 @@ void TPaster::AppendRows(int table, size_t count) {
 void TPaster::MatchColumns() {
   const TList<TTableRow*> rows = doc_.GetTableRows(doc_.Caret.Par), copied = content_->GetTableRows(0);
   const int here = CountColumns(doc_, doc_.Caret.Par);
-  const int there = ReadOfPlace(data_.Data, "\\copiedcolumns").value_or(CountColumns(*content_, 0));
+  const int there = ReadCopyLabel(data_.Data).Columns.value_or(CountColumns(*content_, 0));
   const auto isWhole = [](int columns) { return [=](const TTableRow* row) { return row->CellCount() == columns; }; };
   if (!std::ranges::all_of(copied, isWhole(there))) return;
   if (there < here && std::ranges::any_of(rows, isWhole(here))) AddColumns(*content_, 0, here);

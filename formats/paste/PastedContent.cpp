@@ -1,6 +1,5 @@
 // The content of a paste: it is read for its place, which changes nothing there.
 #include <algorithm>
-#include <cstdlib>
 
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
@@ -18,6 +17,7 @@
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/ManyEdits.h"
 #include "formats/FileFormats.h"
+#include "formats/native/rtf/CopyLabel.h"
 #include "formats/native/text/DrawnColumns.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
@@ -31,11 +31,6 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Tables.h"
-
-std::optional<int32_t> ReadOfPlace(const std::string& rtf, std::string_view word) {
-  const size_t at = rtf.find(word);
-  return at == rtf.npos ? std::nullopt : std::optional(std::atoi(rtf.c_str() + at + word.size()));
-}
 
 namespace {
 
@@ -55,20 +50,21 @@ bool EndsWithMark(const TDoc& content) {
 
 // What lay under copied words; several cells may each have had another colour.
 std::optional<TDocColor> ReadGround(const std::string& rtf, std::optional<TDocColor> unsaid) {
-  if (rtf.find("\\clcbpat") != rtf.npos) return std::nullopt;
-  const std::optional<TDocColor> ground = ReadOfPlace(rtf, "\\copiedground");
-  return ground ? ground : unsaid;
+  const TCopyLabel label = ReadCopyLabel(rtf);
+  if (label.CellColor) return std::nullopt;
+  return label.Ground ? label.Ground : unsaid;
 }
 
 // Cells of a spreadsheet come without a table of fonts. Their text takes font and size of the place; beside a heading,
 // those of ordinary text.
 void TakeFontOfPlace(TDocFiles& doc, const std::string& rtf, TDoc& content) {
-  if (rtf.find("\\fonttbl") != rtf.npos) return;
+  const TCopyLabel label = ReadCopyLabel(rtf);
+  if (label.Fonts) return;
   TCharFormat there = GetFormatForText(doc);
   if (content.IsInTable(0) && IsHeading(*doc.Pars[doc.GetSelStartPos().Par]))
     doc.Styles[std::max(0, doc.Styles.IndexOfId(siNormal))]->ResolveFormat(&there, nullptr);
   if (!FontManager->FontOf(there)->Symbol) content.FormatFont(content.GetDocumentRange(), {{cpFont, there[cpFont]}});
-  if (rtf.find("\\fs") == rtf.npos) content.FormatFont(content.GetDocumentRange(), {{cpSize, there[cpSize]}});
+  if (!label.FontSize) content.FormatFont(content.GetDocumentRange(), {{cpSize, there[cpSize]}});
 }
 
 // Values that fill a table look like those beside them, unless some of them have a font or size of their own. True when
@@ -161,7 +157,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables, bool as
   if (data.Prepared == piNone) KeepOrigin(*content, doc_.Props);
   if (data.Source == TPasteData::Rtf && data.Prepared == piNone) TakeFontOfPlace(doc_, data.Data, *content);
   if (doc_.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc_.DefaultLanguage}});
-  tableRooms_ = GetTableRooms(*content, ReadOfPlace(data.Data, "\\copiedwidth"));
+  tableRooms_ = GetTableRooms(*content, ReadCopyLabel(data.Data).Width);
   return content;
 }
 
@@ -172,7 +168,7 @@ bool TPaster::Prepare() {
     if (data_.Source == TPasteData::PlainText) return true;
     content_.reset();  // it is more than text
   }
-  if (data_.Source == TPasteData::Rtf && !IsPlainText(doc_.Format) && ReadOfPlace(data_.Data, "\\copiedtext"))
+  if (data_.Source == TPasteData::Rtf && !IsPlainText(doc_.Format) && ReadCopyLabel(data_.Data).IsPlainText)
     TakePlainText();
   if (data_.Source == TPasteData::PlainText) {
     if (!data_.Items.empty() && doc_.Pars[FindPlace()]->GetList()) data_.Text = data_.Items;

@@ -15,8 +15,6 @@
 #include "formats/paste/RoomForText.h"
 
 bool NamesNoObjects(const TContent& content);  // but text and its formats
-// What this program says of the place where something was copied.
-std::optional<int32_t> ReadOfPlace(const std::string& rtf, std::string_view word);
 
 // What became of it.
 enum TPasted : uint8_t {

@@ -127,6 +127,15 @@ TEST(Paste, TextCopiedFromATextFileLooksLikeItsNewPlace) {
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(3)[cpBold], 1);
 }
 
+TEST(Paste, TextMayHoldTheWordsThatDescribeACopy) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1 dans {\b\\copiedtext}\par})"));
+  Build(target, "end¶");
+  source.Select(MakeParFragment(0, 0, 16));
+  ASSERT_TRUE(target.Paste(source.CopySelection()));
+  EXPECT_EQ(target.Pars[0]->GetPlainFormat(10)[cpBold], 1);
+}
+
 TEST(Paste, SpacesComeBetweenWordsButNotIntoOne) {
   for (const auto& [at, text] : {std::pair(2, "Contracte tout¶"), std::pair(4, "Cote ntrac tout¶")}) {
     TDoc doc;

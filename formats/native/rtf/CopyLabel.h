@@ -1,0 +1,14 @@
+// What the RTF of a copy says of itself, and of the place where it stood: control words that the writer adds to every
+// copy, or that tell from which program it comes. Text may hold the same letters: it is never taken for a word.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+struct TCopyLabel {
+  std::optional<int32_t> Ground, Width, Columns;  // the colour under it, its column of text, those of its table
+  std::optional<int32_t> IsPlainText;             // where it stood, nothing has a format
+  std::optional<int32_t> Fonts, FontSize, CellColor;
+};
+TCopyLabel ReadCopyLabel(std::string_view rtf);  // where a word comes more than once, the first one
