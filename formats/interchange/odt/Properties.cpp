@@ -179,6 +179,11 @@ std::u16string StyleNameOf(const TXML* par) {
   return named ? std::u16string(par->Attr("text:style-name")) : u"Heading " + Utf8ToWide(std::to_string(level + 1));
 }
 
+TBreak ToBreak(std::u16string_view value) {
+  constexpr TKeyword breaks[] = {{u"", brUnsaid}, {u"column", brColumn}, {u"page", brPage}};
+  return TBreak(CodeOf(breaks, value, brNone));
+}
+
 int32_t PageNumberOf(const TXML* props) {
   const int32_t number = ToNumber(props->Attr("style:page-number"), 0);
   return number > 0 ? number : Unset;
@@ -310,8 +315,10 @@ void TSheets::ReadParProperties(TFormats& formats, const TXML* props) {
     } else if (name == "style:line-spacing") {
       lines(std::max(1, ToTwips(value) + 240), false);
     } else if (name == "fo:break-before") {
-      format.Set(ppPageBreakBefore, value == u"page");
-      formats.BeginsColumn = value == u"column";
+      formats.Before = ToBreak(value);
+      format.Set(ppPageBreakBefore, formats.Before == brPage);
+    } else if (name == "fo:break-after") {
+      formats.Behind = ToBreak(value);
     } else if (name == "fo:keep-together") {
       format.Set(ppKeepTogether, value == u"always");
     } else if (name == "fo:keep-with-next") {

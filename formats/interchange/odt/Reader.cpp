@@ -223,16 +223,20 @@ void TReader::Paragraph(const TXML* node) {
   else
     TakeOutlineFormat(format, style, node);
   // Shapes that lie on a page stand in front of the text, whose first paragraph says what that page is like.
-  if (builder_.IsInFlow(false) && (hasMasterPage_ || !at_.InShape)) {
-    if (std::exchange(pageBreakDue_, false)) format.Set(ppPageBreakBefore, 1);
+  const bool inFlow = builder_.IsInFlow(false), hasBreaks = inFlow && !at_.KeepsPage;
+  bool beginsColumn = hasBreaks && style.Before == brColumn;
+  if (at_.KeepsPage) format.Set(ppPageBreakBefore, 0);
+  if (inFlow && (hasMasterPage_ || !at_.InShape)) {
+    const TBreak due = std::exchange(breakDue_, brNone);
+    if (due == brPage) format.Set(ppPageBreakBefore, 1);
+    beginsColumn |= due == brColumn;
     const bool pageEnded = std::exchange(pageEnded_, false) || format[ppPageBreakBefore] == 1;
     StartSectionIfDue(style, pageEnded || (!pageBehindCover_.empty() && HoldsPageEnd(node)));
   }
 
   builder_.Filler.Format = style.Char;
   at_.HasTab = false;
-  if (style.BeginsColumn && builder_.Section().Format.ColumnCount > 1 && builder_.IsInFlow(false) && !at_.InShape)
-    builder_.Special(scColumnBreak);
+  if (beginsColumn && builder_.Section().Format.ColumnCount > 1 && !at_.InShape) builder_.Special(scColumnBreak);
   if (at_.NeedsNoteMark) {
     NoteMark();
     if (format[ppFirstIndent] != 0) builder_.Special(scTab);
@@ -244,11 +248,13 @@ void TReader::Paragraph(const TXML* node) {
   at_.InShape = inShape;
   builder_.EndPar(format);
 
-  if (at_.Deferred.empty()) return;
-  const TPlace outer = std::exchange(at_, {});
-  for (const TXML* deferred : outer.Deferred) Element(deferred);
-  at_ = outer;
-  at_.Deferred.clear();
+  if (!at_.Deferred.empty()) {
+    const TPlace outer = std::exchange(at_, {.KeepsPage = true});
+    for (const TXML* deferred : outer.Deferred) Element(deferred);
+    at_ = outer;
+    at_.Deferred.clear();
+  }
+  if (hasBreaks && !at_.InShape) breakDue_ = std::max(breakDue_, style.Behind);
 }
 
 void TReader::TakeListFormat(TParFormat& format, const TParStyle& style) {

@@ -90,6 +90,7 @@ class TReader {
     const TParFormat* Par = nullptr;    // of the paragraph being read
     std::vector<const TXML*> Deferred;  // paragraphs and lists within it, which come behind it
     TDocColor Ground = AutoColor;       // of the cell whose paragraphs are read
+    bool KeepsPage = false;             // a cell or a frame, in which none ends
     bool InShape = false;               // within it: blanks between elements are no text there
     TList List;
     int ListDepth = -1;
@@ -120,7 +121,7 @@ class TReader {
   bool pageEnded_ = false;               // in front of the next paragraph, when the file was saved
   std::u16string_view pageBehindCover_;  // that of the next page, where the section can't go on there
   bool hasMasterPage_ = false;
-  bool pageBreakDue_ = false;                       // before the next paragraph
+  TBreak breakDue_ = brNone;                        // before the next paragraph
   std::array<bool, HeaderSlotCount> hasArea_ = {};  // the last master page has that header or footer
   TSectionSettings page_;                           // as the master page has it
   const TXML* section_ = nullptr;                   // the properties of the text:section being read

@@ -157,14 +157,17 @@ void TReader::ReadProperties() {
 void TReader::Table(const TXML* node) {
   builder_.Lose(lkTables);
   const TXML* style = sheets_.Automatic(u"table", node->Attr("table:style-name"));
-  if (!at_.Par && builder_.IsInFlow(false)) {
-    if (style->FindChild("style:table-properties")->Attr("fo:break-before") == u"page") pageBreakDue_ = hasMasterPage_;
+  const TXML* props = style->FindChild("style:table-properties");
+  const bool inFlow = !at_.Par && builder_.IsInFlow(false);
+  if (inFlow) {
+    if (hasMasterPage_) breakDue_ = std::max(breakDue_, ToBreak(props->Attr("fo:break-before")));
     if (!style->Attr("style:master-page-name").empty()) {
       dueMasterPage_ = style->Attr("style:master-page-name");
-      duePageNumber_ = PageNumberOf(style->FindChild("style:table-properties"));
+      duePageNumber_ = PageNumberOf(props);
     }
   }
   Children(node);
+  if (inFlow) breakDue_ = std::max(breakDue_, ToBreak(props->Attr("fo:break-after")));
 }
 
 // Its colour stays with the text, which may be white.
@@ -172,7 +175,9 @@ void TReader::Cell(const TXML* node) {
   const TXML* style = sheets_.Automatic(u"table-cell", node->Attr("table:style-name"));
   const TDocColor own = ToColor(style->FindChild("style:table-cell-properties")->Attr("fo:background-color"));
   const TDocColor outer = std::exchange(at_.Ground, own != AutoColor ? own : at_.Ground);
+  const bool keepsPage = std::exchange(at_.KeepsPage, true);
   Children(node);
+  at_.KeepsPage = keepsPage;
   at_.Ground = outer;
 }
 

@@ -183,6 +183,8 @@ TParStyle TSheets::Inherit(const TXML* node, const TFormats& base) {
   style.MasterPage = node->Attr("style:master-page-name");
   style.PageNumber = PageNumberOf(node->FindChild("style:paragraph-properties"));
   style.Hidden |= base.Hidden;
+  if (style.Before == brUnsaid) style.Before = base.Before;
+  if (style.Behind == brUnsaid) style.Behind = base.Behind;
   const bool ownTabs = style.Par[ppTabs] > 0;
   if (node->HasAttr("style:default-outline-level")) {
     style.Par.Set(ppOutlineLevel, ToOutlineLevel(node->Attr("style:default-outline-level")));

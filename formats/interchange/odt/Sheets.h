@@ -29,12 +29,16 @@ int32_t OutlineLevelOf(const TXML* par);
 std::u16string StyleNameOf(const TXML* par);  // a heading without a style has that of its level
 int32_t PageNumberOf(const TXML* props);      // of the page that begins there; Unset when the numbers go on
 
+// Before a paragraph or a table, or behind it. The stronger one is the larger.
+enum TBreak : uint8_t { brUnsaid, brNone, brColumn, brPage };
+TBreak ToBreak(std::u16string_view value);
+
 // A size below 0 is a percentage of the one that is inherited.
 struct TFormats {
   TCharFormat Char;
   TParFormat Par;
   bool Hidden = false, Boxed = false;
-  bool BeginsColumn = false;  // not handed down
+  TBreak Before = brUnsaid, Behind = brUnsaid;
 };
 void InheritCharFormat(TCharFormat& format, const TCharFormat& base);
 

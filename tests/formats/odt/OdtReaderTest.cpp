@@ -310,6 +310,27 @@ TEST(OdtReader, AParagraphMayBeginAColumn) {
   }
 }
 
+TEST(OdtReader, BreaksMayStandBehindAParagraphOrATable) {
+  for (const std::string_view kind : {"page", "column"}) {
+    TDoc doc;
+    const std::string breaks = "-properties fo:break-after='" + std::string(kind) + "'/></style:style>";
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt(
+            "<text:section text:style-name='S'><text:p text:style-name='P'>a</text:p><text:p>b</text:p><table:table "
+            "table:style-name='T'><text:p>c</text:p><text:p>d</text:p></table:table><text:p>e</text:p></text:section>",
+            "<style:style style:name='P' style:family='paragraph'><style:paragraph" + breaks +
+                "<style:style style:name='T' style:family='table'><style:table" + breaks +
+                "<style:style style:name='S' style:family='section'><style:section-properties><style:columns "
+                "fo:column-count='2'/></style:section-properties></style:style>"),
+        dfODT));
+    for (int par = 0; par < 5; par++) {
+      const bool begins =
+          kind == "page" ? doc.Pars[par]->Format[ppPageBreakBefore] == 1 : doc.Pars[par]->GetChar(0) == scColumnBreak;
+      EXPECT_EQ(begins, par == 1 || par == 4) << kind << par;
+    }
+  }
+}
+
 // A page of 21 x 29.7 cm, or one that is turned.
 std::string PageLayout(const std::string& name, const std::string& top, bool turned = false) {
   return "<style:page-layout style:name='" + name + "'><style:page-layout-properties fo:page-width='" +
