@@ -200,16 +200,18 @@ TEntryWidths GetEntryWidths(TDocEditing& doc) {
 
 namespace {
 
-constexpr int32_t Numbers = 1701;  // so far, stops and indents are for numbers and items, and stay
+constexpr int32_t Numbers = 1701;    // so far, stops and indents are for numbers and items, and stay
+constexpr int32_t LeastRoom = 1134;  // in narrower columns all places would fall together
 
 struct TWidths {
   int32_t Now, Before;
 };
 
-// What lies far from the left edge has the same share of the text as before.
+// What lies far from the left edge has the same share of the text as before, and as at any time before that.
 int32_t FitPlace(int32_t place, int32_t fixed, const TWidths& widths) {
-  const int32_t before = widths.Before - fixed, now = widths.Now - fixed, part = place - fixed;
-  return part <= 0 || part < before / 3 || now <= 0 ? place : fixed + MulDiv(part, now, before);
+  const int32_t least = fixed > 0 ? LeastRoom : 1;
+  const int32_t before = std::max(least, widths.Before - fixed), now = std::max(least, widths.Now - fixed);
+  return place <= fixed ? place : fixed + MulDiv(place - fixed, now, before);
 }
 
 int32_t FitLastStop(const TTabStop& stop, int32_t fixed, const TWidths& widths) {
@@ -223,9 +225,6 @@ int32_t FitStops(const TParFormat& format, const TWidths& widths) {
   const TTabTable& tabs = TabManager->GetTable(table);
   if (tabs.Count() == 0) return table;
   const TTabStop& last = tabs[tabs.Count() - 1];
-  // In narrow columns they would all fall together. Left alone they are right again when there is room.
-  constexpr int32_t LeastRoom = 1134;
-  if (fixed > 0 && last.Kind != tkRight && widths.Now - fixed < LeastRoom) return table;
   const int32_t end = FitLastStop(last, fixed, widths);
   if (end == last.Position) return table;
   TTabTable fitted;
@@ -243,9 +242,7 @@ int32_t FitStops(const TParFormat& format, const TWidths& widths) {
 void FitIndents(TDocEditing& doc, const TEntryWidths& before) {
   std::map<int32_t, TCompoundFragment> differing;  // by the indent that they get
   for (const auto& [par, width] : before) {
-    const TParFormat& format = doc.Pars[par]->Format;
-    const int32_t indent = format[ppLeftIndent];
-    if (indent <= Numbers || format[ppList] > 0 || format[ppInTable] == 1) continue;
+    const int32_t indent = doc.Pars[par]->Format[ppLeftIndent];
     const int32_t fitted = FitPlace(indent, Numbers, {GetRoom(doc, par), width});
     if (fitted != indent) differing[fitted].Gather(doc.GetParRange(par));
   }
@@ -254,18 +251,25 @@ void FitIndents(TDocEditing& doc, const TEntryWidths& before) {
 
 }  // namespace
 
-TEntryWidths GetWidthsOfTabs(TDocEditing& doc) {
-  TEntryWidths widths = GetEntryWidths(doc);
+TRoomOfText GetRoomOfText(TDocEditing& doc, TTabsThatFollow follow) {
+  TRoomOfText rooms{.Tabs = GetEntryWidths(doc), .Indents = {}};
   for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
     const TParFormat& format = doc.Pars[par]->Format;
+    const bool inTable = doc.IsInTable(par);
+    if (format[ppLeftIndent] > Numbers && format[ppList] <= 0 && !inTable) rooms.Indents[par] = GetRoom(doc, par);
     const TTabTable& tabs = TabManager->GetTable(format[ppTabs]);
     const int last = tabs.Count() - 1;
-    if ((last < 0 && format[ppLeftIndent] <= Numbers) || widths.contains(par)) continue;
-    if (doc.IsInTable(par) && (last != 0 || tabs[0].Kind != tkDecimal)) continue;  // but amounts at their comma
+    if (last < 0 || follow == tfOfEntries || rooms.Tabs.contains(par)) continue;
+    if (inTable && (last != 0 || tabs[0].Kind != tkDecimal)) continue;  // but amounts at their comma
     const int32_t room = GetRoomToCome(doc, par);
-    if (last < 0 || tabs[last].Position <= room + TabGap) widths[par] = room;
+    if (tabs[last].Position <= room + TabGap) rooms.Tabs[par] = room;
   }
-  return widths;
+  return rooms;
+}
+
+void FitToRoom(TDocEditing& doc, const TRoomOfText& before) {
+  FitTabs(doc, before.Tabs);
+  FitIndents(doc, before.Indents);
 }
 
 void FitTabs(TDocEditing& doc, const TEntryWidths& before) {
@@ -296,7 +300,6 @@ void FitTabs(TDocEditing& doc, const TEntryWidths& before) {
   }
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
   SetStops(doc, pars);
-  FitIndents(doc, before);
 }
 
 void KeepPageAtRight(const TPar& entry, TParFormat& format) {

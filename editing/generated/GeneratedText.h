@@ -60,12 +60,20 @@ void ModifyEntryStyles(TDocEditing& doc, TStyleChange change);
 // How much room the text has where tables and indexes stand, by paragraph.
 using TEntryWidths = std::map<int, int32_t>;
 TEntryWidths GetEntryWidths(TDocEditing& doc);
-TEntryWidths GetWidthsOfTabs(TDocEditing& doc);  // and where other text has tab stops or wide indents
 
-// Before: what GetWidthsOfTabs said. No page number of a table or an index stands beyond the margin, and those that
-// stood at it, when the text had other widths, still do: in the text and in its styles. A right stop further left stays
-// where it was set. Other columns made by tabs, and wide indents, follow the width, as the columns of a table do.
+// Before: how much there was. No page number of a table or an index stands beyond the margin, and those that stood at
+// it, when the text had other widths, still do: in the text and in its styles. A right stop further left stays where it
+// was set. Other columns made by tabs follow the width, as the columns of a table do.
 void FitTabs(TDocEditing& doc, const TEntryWidths& before = {});
+
+// The same for whoever changes pages or columns. Wide indents, as that of the addressee of a letter, follow the width,
+// too, and are the same again when it is.
+struct TRoomOfText {
+  TEntryWidths Tabs, Indents;
+};
+enum TTabsThatFollow { tfAll, tfOfEntries };  // on other paper; in other columns
+TRoomOfText GetRoomOfText(TDocEditing& doc, TTabsThatFollow tabs);
+void FitToRoom(TDocEditing& doc, const TRoomOfText& before);
 
 // The stop for the text behind a number, or a hanging indent, which is one as well, would be that of the page where an
 // entry ends in front of it. On its one line, such an entry looks the same without: its format, as the style has it,

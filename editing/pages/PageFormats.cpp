@@ -85,7 +85,7 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
   }
   std::erase_if(setups, [](const auto& change) { return change.first->PageSetup == change.second; });
   if (!setups.empty()) {
-    const TEntryWidths widths = GetWidthsOfTabs(*this);
+    const TRoomOfText room = GetRoomOfText(*this, tfAll);
     UpdateSectionRanges();
     for (const auto& [section, setup] : setups)
       LetWideTablesFollow(*this, section->FirstPar, section->LastPar, section->Format, setup);
@@ -102,7 +102,7 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
     for (const TPictureColumns& pictures : columns) FitPictures(*this, pictures);
     carried.GoAlong();
-    FitTabs(*this, widths);
+    FitToRoom(*this, room);
   }
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;

@@ -205,7 +205,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
 // --- Formats
 
 void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectionFormat& request) {
-  const TEntryWidths widths = GetWidthsOfTabs(*this);
+  const TRoomOfText room = GetRoomOfText(*this, tfOfEntries);
   const TCarriedPictures carried(*this);
   for (TSection* section : sections) {
     const TSectionFormat& old = section->Format;
@@ -234,7 +234,7 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
     FitPictures(*this, pictures);
   }
   carried.GoAlong();
-  FitTabs(*this, widths);
+  FitToRoom(*this, room);
 }
 
 namespace {
@@ -364,7 +364,7 @@ void SetPageParamsApart(TDocEditing& doc, const TPageSetup& request, const TList
   std::vector<TPageSetup> old;
   for (const TSection* section : sections) old.push_back(section->PageSetup);
   doc.SetPageParams(request, sections);
-  const TEntryWidths widths = GetWidthsOfTabs(doc);
+  const TRoomOfText room = GetRoomOfText(doc, tfAll);
   const auto staySame = [&](const auto& part) {
     return std::ranges::equal(old, sections, {}, part, [&](const TSection* now) { return part(now->PageSetup); });
   };
@@ -381,7 +381,7 @@ void SetPageParamsApart(TDocEditing& doc, const TPageSetup& request, const TList
       parted.push_back(doc.GetSection(par + SharesTextEvenly(*doc.GetSection(par))));
     }
   }
-  FitTabs(doc, widths);  // only now each section has its own page
+  FitToRoom(doc, room);  // only now each section has its own page
 }
 
 // The break that ends the section takes the place of a page break in front of it, or on either side.

@@ -305,6 +305,23 @@ TEST(SectionEditing, ColumnsMadeByTabsShareTheWidthOfOtherPaper) {
   }
 }
 
+TEST(SectionEditing, TabStopsStayInColumnsAndWideIndentsComeBack) {
+  TUndoneDoc doc;
+  TTabTable tabs;
+  tabs.AddStop(3402);
+  tabs.AddStop(7938, tkRight);
+  const int prices = TabManager->AddTable(tabs);
+  TDocBuilder(doc).Par(u"Poire\tle kilo\t3,10", {{ppTabs, prices}});
+  const int32_t indents[] = {4000, 5000};
+  for (const int32_t indent : indents) TDocBuilder(doc).Par(u"Mme Roux", {{ppLeftIndent, indent}});
+  for (const int columns : {2, 5, 1}) {
+    doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, {.BreakKind = Unset, .ColumnCount = columns}); });
+    EXPECT_EQ(doc.Pars[0]->Format[ppTabs], prices);
+    EXPECT_EQ(doc.Pars[1]->Format[ppLeftIndent]<3000, columns> 1);
+  }
+  for (const int par : {1, 2}) EXPECT_NEAR(doc.Pars[par]->Format[ppLeftIndent], indents[par - 1], 5);
+}
+
 TEST(SectionEditing, WideTablesStayOnNarrowerPaper) {
   TUndoneDoc doc;
   const int32_t width = doc.Sections[0]->PageSetup.TextWidth(), paper = doc.Sections[0]->PageSetup.Width;
