@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <string_view>
 
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/text/CaretScope.h"
 #include "editing/undo/ValueStep.h"
+#include "foundation/core/ValueScope.h"
 
 namespace {
 
@@ -17,7 +19,7 @@ void SetLocked(TDocEditing& doc, TField& field, bool locked) {
 }
 
 // Other programs compute these anew when they open a document, locked or not. References and the numbers of captions
-// stay fields all the same: others count by them.
+// stay fields all the same: others count by them. But a reference that leads nowhere would show an error there.
 constexpr std::string_view BecomeText[] = {
     "AUTHOR",   "COMMENTS", "CREATEDATE",  "DATE",         "DOCPROPERTY", "EDITTIME", "EQ",   "FILENAME",
     "FILESIZE", "KEYWORDS", "LASTSAVEDBY", "NUMCHARS",     "NUMPAGES",    "NUMWORDS", "PAGE", "PRINTDATE",
@@ -29,6 +31,12 @@ bool ShowsResult(const TField& field) {
                                            ftPrivate,  ftListNum, ftIncludePicture, ftHyperlink, ftShape};
   return field.Kind == fkField && std::ranges::find(written, field.Type) == std::end(written) &&
          field.GetTypeName() != "FORMTEXT";
+}
+
+bool LeadsNowhere(TDocEditing& doc, TField& field) {
+  if (field.IsField(ftStyleRef)) return false;  // it finds its text elsewhere when there is some
+  const TValueScope unlocked(field.Flags, static_cast<uint8_t>(field.Flags & ~ffLocked));
+  return FindFieldFlaw(doc, field) == flLeadsNowhere;
 }
 
 // The numbers of other pages depend on these, and a table of contents is made anew as a whole.
@@ -61,7 +69,8 @@ void TCorrectedResults::Keep() const {
 }
 
 void KeepResult(TDocEditing& doc, TField& field) {
-  if (!std::ranges::count(BecomeText, field.GetTypeName())) return SetLocked(doc, field, true);
+  if (!std::ranges::count(BecomeText, field.GetTypeName()) && !LeadsNowhere(doc, field))
+    return SetLocked(doc, field, true);
   const TCaretScope kept(doc);
   doc.DeleteField(field);
 }

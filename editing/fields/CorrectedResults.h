@@ -1,5 +1,5 @@
 // Who corrects what a field shows wants that text on paper, here and in other programs: from then on a reference keeps
-// it, and a date, a property or a count is ordinary text.
+// it, and a date, a property, a count or a reference without a target is ordinary text.
 #pragma once
 
 #include <string>

@@ -3,10 +3,13 @@
 #include <algorithm>
 
 #include "document/layout/FieldResults.h"
+#include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
+#include "editing/text/CaretScope.h"
 #include "editing/undo/UndoKinds.h"
+#include "foundation/text/Tables.h"
 
 namespace {
 
@@ -14,10 +17,19 @@ bool TakesTypedText(const TField& field) {
   return field.IsField(ftHyperlink) || field.Kind == fkBookmark || IsAnswer(field) || field.Flags & ffLocked;
 }
 
+int64_t CountBlanks(TDocEditing& doc, const TField& field) {
+  return std::ranges::count_if(doc.GetText(doc.GetFieldRange(field), stPlain),
+                               [](char16_t c) { return BlankChars.Contains(c); });
+}
+
 // At the end of a paragraph the sentence goes on behind a link. Results are lost when they are computed anew, here or
-// in another program: they take no more than the word that is corrected.
+// in another program: they take no more than the word that is corrected, or as many as the text that they repeat has.
 bool SpaceLeadsOut(TDocEditing& doc, const TField& field, bool endsPar) {
-  return field.IsField(ftHyperlink) ? endsPar : CanUpdateField(field) || IsComputedElsewhere(doc, field);
+  if (field.IsField(ftHyperlink)) return endsPar;
+  if (CanUpdateField(field)) return true;
+  const TField* repeated =
+      field.IsField(ftRef) ? doc.FindBookmark(ParseBookmarkRefField(field.Code).Bookmark) : nullptr;
+  return IsComputedElsewhere(doc, field) && (!repeated || CountBlanks(doc, field) >= CountBlanks(doc, *repeated));
 }
 
 // Steps that write or correct a line, and make no bookmarks.
@@ -97,6 +109,32 @@ bool TFieldsToTypeIn::TakeIn(const TFragment& text) const {
     Doc.Commit(std::move(typedOver));
   }
   return true;
+}
+
+TReplacedBookmarks::TReplacedBookmarks(TDocEditing& doc) : doc_(doc) {
+  if (!doc.HasSingleSelection()) return;
+  TFragment range = doc.Selection[0];
+  if (range.End.Offset == 0 && range.Start < range.End) range.End = doc.GetParEndPos(range.End.Par - 1);
+  range.End.Offset = std::min(range.End.Offset, doc.GetParLength(range.End.Par) - 1);
+  for (TField* field : doc.CollectFieldsInRange(range)) {
+    const TFragment own = doc.GetFieldRange(*field);
+    if (field->Kind == fkBookmark && own.Start <= range.Start && own.End >= range.End && own.Start < own.End)
+      bookmarks_.push_back({field, own.Start == range.Start});
+  }
+}
+
+void TReplacedBookmarks::TakeIn(const TFragment& text) const {
+  for (const auto& [field, begins] : bookmarks_) {
+    const bool isThere = doc_.FieldObjects.Contains(field);
+    const TFragment now = isThere ? doc_.GetFieldRange(*field) : text;
+    const bool endsPar = text.End.Offset == 0 && text.Start < text.End;
+    const TDocPos end = endsPar ? doc_.GetParEndPos(text.End.Par - 1) : text.End;
+    const TFragment wanted{begins ? text.Start : now.Start, std::max(now.End, end)};
+    if (isThere && now == wanted) continue;
+    const TCaretScope stays(doc_);
+    if (isThere) doc_.DeleteField(*field);
+    doc_.InsertFieldMarks(*field, wanted);
+  }
 }
 
 void MoveMarksWithPushedText(TDocEditing& doc) {

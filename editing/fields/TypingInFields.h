@@ -37,6 +37,21 @@ struct TFieldsToTypeIn {
   std::optional<int32_t> LetterOfLink;  // of which the text will be a part, and take its look: the offset behind it
 };
 
+// Paragraphs take the place of what is selected: bookmarks that held all of this hold them, as they do words.
+class TReplacedBookmarks {
+ public:
+  explicit TReplacedBookmarks(TDocEditing& doc);  // before it goes
+  void TakeIn(const TFragment& text) const;       // which is there now
+
+ private:
+  struct TBookmark {
+    TField* Field;
+    bool Begins;  // with the selection
+  };
+  TDocEditing& doc_;
+  std::vector<TBookmark> bookmarks_;
+};
+
 // Who writes a heading in front of another one may type first, and part them then. References and index entries stay
 // with the old one, as they do where the new paragraph is made first; else with the beginning of what is parted. Before
 // the paragraph is parted at the caret.

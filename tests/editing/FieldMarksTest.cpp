@@ -369,6 +369,21 @@ TEST(Fields, AnAmountTypedOverAFormulaTakesItsPlace) {  // but a caption's numbe
   }
 }
 
+// In other programs it would show an error.
+TEST(Fields, ACorrectedReferenceWithoutATargetIsText) {
+  for (const char16_t* target : {u"a", u"b"}) {
+    TTestDoc doc;
+    TDocBuilder(doc)
+        .Field(fkBookmark, 0, u"a", u"Figure 2")
+        .Par()
+        .Field(fkField, ftRef, u"REF " + std::u16string(target), u"Figure 1")
+        .Par();
+    doc.Select(MakeParFragment(1, 0, 8));
+    for (const char16_t letter : std::u16string_view(u"Figure 35")) doc.Do.TypeText({&letter, 1});
+    EXPECT_TRUE(Shown(doc).ends_with(target[0] == u'a' ? "[Figure 35]" : "Figure 35")) << Shown(doc);
+  }
+}
+
 // Every page writes its own number into the header, without a step in the history.
 TEST(Fields, AHeaderIsUndoneWhicheverPageItShows) {
   TTestDoc doc;

@@ -135,7 +135,8 @@ TEST(FieldUpdate, PrintingKeepsWhatTheUserHasCorrected) {
   };
   for (const char* lock : {"", "\\fldlock"}) {
     for (const auto& [code, text, from, to, byDeleting, corrected, held] : cases) {
-      TThesis doc("le " + Field(code, "3 mars 2025", lock) + ".\\par");
+      TThesis doc("le " + Field(code, "3 mars 2025", lock) +
+                  ".\\par {\\*\\bkmkstart ici}3 mars 2025{\\*\\bkmkend ici}\\par");
       const TFragment all = doc.GetMainTextRange();
       doc.Props.Auto.Created = 44621;
       doc.Select(MakeParFragment(0, 3 + from, 3 + to));
