@@ -313,4 +313,15 @@ TEST(TextWriter, SubItemsStandBesideTheirItem) {
   EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "- un\r\n    * deux\r\n* Titre");
 }
 
+TEST(TextWriter, NumbersThatNameTheirItemNeedNoBlanks) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+                    R"({\listlevel\levelnfc0{\leveltext\'03\'00.\'01;}{\levelnumbers\'01\'03;}})"
+                    R"({\listlevel\levelnfc4{\leveltext\'02\'02);}{\levelnumbers\'01;}}\listid1}})"
+                    R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
+                    R"(\ls1 Bail\par\ilvl1 Loyer\par\ilvl2 paiement\par})"));
+  EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "1. Bail\r\n1.1 Loyer\r\n        a) paiement");
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include <bitset>
 #include <map>
 
+#include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
 #include "document/model/SymbolText.h"
 #include "formats/Writing.h"
@@ -30,13 +31,16 @@ std::u16string BulletText(TPar& par) {
   return {written ? bullet : u'*', u' '};
 }
 
-// Sub-items stand to the right of their item; the numbers of headings say enough.
+// Sub-items stand to the right of their item, unless their numbers name that: those of headings and clauses, as
+// "2.1.3", say enough.
 void AddLabel(TPar& par, std::u16string& text) {
   constexpr size_t Step = 4;
   const TAutoList* list = par.GetList();
   if (!list) return;
-  if (!list->SingleLevel && par.Format[ppOutlineLevel] == BodyText)
-    text.append(Step * static_cast<size_t>(std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1)), u' ');
+  const int level = std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1);
+  const auto isOfOther = [&](char16_t c) { return c < level; };  // a level stands for its number
+  const bool namesItem = std::ranges::any_of(list->Level(level).NumberText, isOfOther);
+  if (!list->SingleLevel && !IsHeading(par) && !namesItem) text.append(Step * static_cast<size_t>(level), u' ');
   text += list->IsBulletLevel(par.Format[ppListLevel]) ? BulletText(par) : par.GetListNumberText();
 }
 
