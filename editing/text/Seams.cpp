@@ -3,9 +3,9 @@
 bool AreWords(const TComingText& text, const TPlaceForText& place) {
   if (!text.IsSingle || !text.HasMark || text.FirstIsPart) return text.IsSingle;
   // A name for the dots that stood there, say.
-  if (place.WasText && (place.HasTextBefore || place.HasTextBehind)) return true;
+  if (place.WasText && !place.WasInSeveral && (place.HasTextBefore || place.HasTextBehind)) return true;
   // A sentence goes on with a whole one of plain text.
-  const bool inSentence = place.HasTextBefore && (place.HasTextBehind || place.IsBehindBlank);
+  const bool inSentence = place.HasTextBefore && !place.WasInSeveral && (place.HasTextBehind || place.IsBehindBlank);
   const bool beforeText = !place.HasTextBefore && place.HasTextBehind;
   return text.Kind == mkText && (inSentence || (text.IsFromElsewhere && !beforeText));
 }

@@ -20,6 +20,7 @@ struct TPlaceForText {
   bool HasTextBefore, HasTextBehind;  // in the same paragraph
   bool IsBehindBlank;                 // where somebody is writing on
   bool WasText;                       // which goes for what comes
+  bool WasInSeveral = false;          // that text began in one paragraph and ended in another
 };
 bool AreWords(const TComingText& text, const TPlaceForText& place);
 

@@ -140,7 +140,8 @@ TPlaceForText TPaster::DescribePlace() const {
           .HasTextBehind = HasTextBehind(*doc_.Pars[place.End.Par], place.End.Offset) &&
                            (place.End.Offset > 0 || place.End.Par == place.Start.Par),
           .IsBehindBlank = hasTextBefore && BlankChars.Contains(before) && IsWritingOn(doc_),
-          .WasText = replaces_};
+          .WasText = replaces_,
+          .WasInSeveral = place.Start.Par < place.End.Par && place.End.Offset > 0};
 }
 
 // Words take the place of what is selected. Before paragraphs come, that goes, up to its last mark.
@@ -156,8 +157,10 @@ TPaster::TSeat TPaster::TakeSeat(const TComingText& text) {
     Choose(range);
   }
   if (isWords) return {.IsWords = true};
+  std::optional<TWholeLook> lookBehind;  // of the rest of the last paragraph
   if (doc_.HasSelection()) {
     const TFragment range = doc_.Selection[0];
+    if (place.WasInSeveral && place.HasTextBehind) lookBehind.emplace(doc_, range.End.Par, range.End.Offset);
     if (!place.HasTextBefore && !place.HasTextBehind) DeletePicturesBeside(doc_, range);
     doc_.DeleteText(range, EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone);
     PlaceCaret(doc_.Caret);
@@ -175,6 +178,7 @@ TPaster::TSeat TPaster::TakeSeat(const TComingText& text) {
       return {};
     }
     BeginLine();
+    if (lookBehind) lookBehind->GiveTo(doc_, doc_.Caret.Par);
   }
   // A break behind them stays in a paragraph of its own.
   const bool atEnd = doc_.Caret.Offset == doc_.GetParLength(doc_.Caret.Par) - 1;
@@ -215,6 +219,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
 std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertFlags flags, TDoc& content,
                                                 bool wholePars) {
   const TComingText text = Describe(content);
+  const TReplacedBookmarks bookmarks(doc_);
   TSeat seat = TakeSeat(text);
   if (seat.IsWords && text.HasMark) TakeMark(content);
   const bool isPicture = content.GetParLength(0) == 1 && content.GetShapeAt({0, 0});
@@ -254,6 +259,7 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
     LeavePlainLine(doc_);
   adoption.Finish(around_.Headers);
   companions.Settle(start);
+  if (!seat.IsWords && !seat.AsItWas) bookmarks.TakeIn({start, doc_.Caret});
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }

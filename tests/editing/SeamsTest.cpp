@@ -14,21 +14,22 @@ TEST(Seams, WordsJoinAndParagraphsStayApart) {
       {"behind a blank", {.HasTextBefore = true, .IsBehindBlank = true}},
       {"word selected", {.HasTextBefore = true, .HasTextBehind = true, .WasText = true}},
       {"paragraph selected", {.WasText = true}},
+      {"parts of two selected", {.HasTextBefore = true, .HasTextBehind = true, .WasText = true, .WasInSeveral = true}},
   };
   const struct {
     const char* What;
     TComingText Text;
     std::string_view Joins;  // by place
   } cases[] = {
-      {"words", {.IsSingle = true}, "1111111"},
-      {"words of a heading", {.IsSingle = true, .Kind = mkHeading}, "1111111"},
-      {"a paragraph", {.IsSingle = true, .HasMark = true}, "0010110"},
-      {"one of another program", {.IsSingle = true, .HasMark = true, .IsFromElsewhere = true}, "1011111"},
-      {"a heading", {.IsSingle = true, .HasMark = true, .Kind = mkHeading}, "0000010"},
-      {"an item", {.IsSingle = true, .HasMark = true, .Kind = mkItem}, "0000010"},
-      {"the end of one", {.IsSingle = true, .HasMark = true, .Kind = mkItem, .FirstIsPart = true}, "1111111"},
-      {"several", {.HasMark = true}, "0000000"},
-      {"several, up to the last letter", {}, "0000000"},
+      {"words", {.IsSingle = true}, "11111111"},
+      {"words of a heading", {.IsSingle = true, .Kind = mkHeading}, "11111111"},
+      {"a paragraph", {.IsSingle = true, .HasMark = true}, "00101100"},
+      {"one of another program", {.IsSingle = true, .HasMark = true, .IsFromElsewhere = true}, "10111111"},
+      {"a heading", {.IsSingle = true, .HasMark = true, .Kind = mkHeading}, "00000100"},
+      {"an item", {.IsSingle = true, .HasMark = true, .Kind = mkItem}, "00000100"},
+      {"the end of one", {.IsSingle = true, .HasMark = true, .Kind = mkItem, .FirstIsPart = true}, "11111111"},
+      {"several", {.HasMark = true}, "00000000"},
+      {"several, up to the last letter", {}, "00000000"},
   };
   for (const auto& [what, text, joins] : cases) {
     for (size_t i = 0; i < joins.size(); i++)

@@ -442,6 +442,35 @@ TEST(Paste, ADocumentOrATitleBeginsALineBehindTheWordsOfOthers) {
   }
 }
 
+// As those that are typed there, and wherever the bookmark ends.
+TEST(Paste, ABookmarkHoldsTheParagraphsThatTakeThePlaceOfItsOwn) {
+  for (const char* end : {R"(texte{\*\bkmkend m}\par fin\par})", R"(texte\par{\*\bkmkend m}fin\par})"}) {
+    for (const int last : {2, 3}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par{\*\bkmkstart m}Titre\par )" + std::string(end)));
+      doc.Select(MakeFragment(1, 0, last, last == 2 ? 5 : 0));
+      ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(R"({\rtf1\b neuf\par\b0 et plus\par})")));
+      ASSERT_TRUE(doc.FindBookmark(u"m"));
+      EXPECT_EQ(doc.GetRangeText(doc.GetFieldRange(*doc.FindBookmark(u"m"))).substr(0, 13), u"neuf\r\net plus");
+      doc.Undo();
+      EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"m")).Start, (TDocPos{1, 0}));
+    }
+  }
+}
+
+TEST(Paste, AParagraphStandsAboveTheRestOfTheLastOneThatItReplaces) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 un deux\par\qc trois quatre\par})"));
+  const TPasteData data = TPasteData::FromRtf(R"({\rtf1\b neuf\par})");
+  for (const auto& [from, outline] : {std::pair{0, "neuf¶quatre¶"}, {3, "un ¶neuf¶quatre¶"}}) {
+    doc.Select(MakeFragment(0, from, 1, 6));
+    ASSERT_TRUE(doc.Paste(data));
+    EXPECT_EQ(Outline(doc), outline);
+    EXPECT_EQ(doc.Pars[doc.GetStoryEnd(stMainText)]->Format[ppAlignment], paCenter) << from;
+    doc.Undo();
+  }
+}
+
 TEST(Paste, AParagraphLeavesTheWordsBehindWhichItComesAsTheyAre) {
   for (const char* line : {"", "mot"}) {
     TDoc doc, source;
