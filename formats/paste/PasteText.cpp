@@ -241,7 +241,7 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
   const bool listsApart = foreign_ || (hasOtherLists_ && !joinsItems);
   const TLookOfPlace look = GetLookForPrepared(hasRows || content.Pars.Count() > 1);
   TCompanions companions(doc_, content, isPicture);
-  if (data.Prepared == piNone) TakeLooks(doc_, content, isFile_, data.OneOfSeveral);
+  if (data.Prepared == piNone) TakeLooks(doc_, content, isFile_ || doc_.StateFlags[sfClipNotesDoc], data.OneOfSeveral);
   const bool joinsNote = GetPlaceKind().InNote && !seat.AsItWas;
   if (data.Prepared == piBlend || joinsNote) TakeLettersOfPlace(content, look.Chars);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;

@@ -148,6 +148,10 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables, bool as
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
     const int par = data_.AtCaret ? doc_.Caret.Par : GetFirstSelectedPar(doc_);
     const bool isText = place.Story == stMainText && !place.InCell;
+    const bool isOrdinary = ReadCopyLabel(data.Data).IsOrdinary.has_value();
+    if (isOrdinary || data.Source == TPasteData::File)
+      SayLetters(content->Styles, FindLettersByHand(*content, isOrdinary));
+    LeaveNote(doc_, *content, place.InNote);
     FollowStyles(doc_, *content, data.OneOfSeveral, isText ? nullptr : doc_.Pars[par]);
     if (!ReplacesAll(doc_)) FollowNotes(doc_, *content);
   }

@@ -6,6 +6,7 @@
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/ForeignStyles.h"
+#include "editing/formatting/StyleLook.h"
 #include "formats/paste/Adoption.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Text.h"
@@ -28,81 +29,40 @@ bool HasTextOfStyle(const TDocFiles& doc, int style) {
   return false;
 }
 
-// Whether a style says something itself, or takes it from the ordinary text.
-template <class TProp>
-bool SaysItself(const TStyle& style, TProp prop) {
-  const auto says = [&](const TStyle& each) {
-    if constexpr (std::is_same_v<TProp, TCharProp>)
-      return each.CharFormat[prop] != Unset;
-    else
-      return each.ParFormat[prop] != Unset;
-  };
-  const TStyleList& styles = style.Owner();
-  return says(style) || std::ranges::any_of(styles.GetAncestors(style.ParFormat[ppStyle]), [&](int base) {
-           return styles[base]->Id != siNormal && says(*styles[base]);
-         });
-}
-
 // Other programs have a style of its own for it.
 bool IsOfOrdinaryText(const TStyle& style) {
   return style.Id == siNormal || CompareTextW(style.StoredName, u"Body Text") == 0;
 }
 
-bool IsOrdinaryText(const TPar& par) {
-  const TStyle* style = par.GetStyle();
-  return (!style || IsOfOrdinaryText(*style)) && !par.Format[ppInTable];
+bool HaveSameLetters(const TCharFormat& one, const TCharFormat& other) {
+  return one[cpFont] == other[cpFont] && one[cpSize] == other[cpSize];
 }
 
-// As the ordinary text of a document looks, whatever its style says: its longest paragraph tells. Where a clause comes
-// without any, only the letters are known: its own.
-struct TOrdinaryLook {
-  TCharFormat Chars;
-  TParFormat Par;
-};
-
-TOrdinaryLook GetOrdinaryLook(const TDocFiles& doc) {
-  TPar *ordinary = nullptr, *other = nullptr;
+// In cells, or outside of them. None: there is no ordinary text. A line that somebody has enlarged is a title.
+std::optional<TCharFormat> FindLettersByHand(const TDocFiles& doc, bool isText, bool inCells) {
+  constexpr int32_t LongestTitle = 80;
+  std::optional<TCharFormat> letters;
+  int32_t longest = 1;
   for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
-    TPar* par = doc.Pars[i];
-    TPar*& longest = IsOrdinaryText(*par) ? ordinary : other;
-    if (!IsHeading(*par) && par->Length() > (longest ? longest->Length() : 1)) longest = par;
+    TPar& par = *doc.Pars[i];
+    const TStyle* style = par.GetStyle();
+    if (par.Length() < 2 || IsHeading(par) || doc.IsInTable(i) != inCells || !style || !IsOfOrdinaryText(*style))
+      continue;
+    TCharFormat said;
+    style->ResolveFormat(&said, nullptr);
+    const TCharFormat shown = par.GetPlainFormat(par.Length() / 2);
+    if (HaveSameLetters(shown, said)) return TCharFormat();
+    const bool isTitle = !isText && par.Length() <= LongestTitle && shown[cpSize] > said[cpSize];
+    if (par.Length() <= longest || isTitle || FontManager->FontOf(shown)->Symbol) continue;
+    longest = par.Length();
+    letters = {{cpFont, shown[cpFont]}, {cpSize, shown[cpSize]}};
   }
-  const auto charsOf = [](TPar& par) { return par.GetPlainFormat(par.Length() / 2); };
-  if (ordinary) return {charsOf(*ordinary), ordinary->Format};
-  TOrdinaryLook look;
-  for (const TCharProp prop : {cpFont, cpSize}) look.Chars[prop] = other ? charsOf(*other)[prop] : Unset;
-  return look;
+  return letters;
 }
-
-// Two styles that look as the ordinary text of their documents go on doing so, but headings stand above it.
-struct TOrdinaryLooks {
-  TOrdinaryLook Here, There;
-  bool Follows = false;  // the text here looks as that there, too
-
-  void LeaveTo(TCharFormat& wanted, TParFormat& wantedPar, const TStyle& style, const TStyle& other) const {
-    if (style.IsHeading() || Follows) return;
-    TCharFormat chars;
-    TParFormat par;
-    style.ResolveFormat(&chars, &par);
-    const auto leave = [&](auto prop, int32_t own, int32_t here, int32_t theirs, int32_t there) {
-      return (!SaysItself(style, prop) || own == here) && (!SaysItself(other, prop) || theirs == there);
-    };
-    for (int i = 0; i < CharPropCount; i++) {
-      const auto prop = TCharProp(i);
-      if (leave(prop, chars[prop], Here.Chars[prop], wanted[prop], There.Chars[prop])) wanted[prop] = Unset;
-    }
-    for (int i = 0; i < ParPropCount; i++) {
-      const auto prop = TParProp(i);
-      if (leave(prop, par[prop], Here.Par[prop], wantedPar[prop], There.Par[prop])) wantedPar.Set(prop, Unset);
-    }
-  }
-};
 
 // The chosen styles, with their text, look as those of the same names among the models, but for what was formatted by
-// hand. Ordinary text may keep its look; page breaks follow rules of their own, and numbers do unless they are taken,
-// too.
-void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen, const TOrdinaryLooks& looks,
-                 bool withNumbers = false) {
+// hand. Page breaks follow rules of their own, and numbers do unless they are taken, too.
+void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen, bool withNumbers = false) {
   TStyleChange change(doc.Styles);
   std::vector<int> basesFirst(static_cast<size_t>(doc.Styles.Count()));
   std::iota(basesFirst.begin(), basesFirst.end(), 0);
@@ -110,15 +70,13 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
   for (const int index : basesFirst) {
     TStyle& style = *change.Styles[index];
     const int model = models.FindStyle(style.StoredName);
-    const bool isOrdinary = style.Id == siNormal || (IsOfOrdinaryText(style) && !withNumbers);
-    if ((isOrdinary && !looks.Follows) || model < 0 || !isChosen(style)) continue;
+    if (model < 0 || !isChosen(style)) continue;
     TCharFormat chars, wanted;
     TParFormat par, wantedPar;
     style.ResolveFormat(&chars, &par);
     models[model]->ResolveFormat(&wanted, &wantedPar);
     UnsetEqualCharProps(wanted, chars);
     UnsetEqualParProps(wantedPar, par);
-    looks.LeaveTo(wanted, wantedPar, style, *models[model]);
     for (const TParProp prop : {ppStyle, ppPageBreakBefore}) wantedPar.Set(prop, Unset);
     if (!withNumbers && (style.HasList() || models[model]->HasList())) {
       for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) wantedPar.Set(prop, Unset);
@@ -132,23 +90,6 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
     change.Changed(index);
   }
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
-}
-
-// Text takes the look of a document of whose own some looks as its styles say. Where somebody has given all of
-// it another look by hand, they know nothing of that.
-bool LooksAsStyled(const TDocFiles& doc) {
-  const int normal = doc.Styles.IndexOfId(siNormal);
-  if (normal < 0) return false;
-  TCharFormat said;
-  doc.Styles[normal]->ResolveFormat(&said, nullptr);
-  bool hasText = false;
-  for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
-    if (!IsOrdinaryText(*doc.Pars[i]) || doc.Pars[i]->Length() < 2) continue;
-    const TCharFormat& shown = doc.Pars[i]->GetPlainFormat(1);
-    if (shown[cpFont] == said[cpFont] && shown[cpSize] == said[cpSize]) return true;
-    hasText = true;
-  }
-  return !hasText;
 }
 
 // Cells, notes and headers have their lines closer than the text, whatever the styles say: other programs leave that to
@@ -172,6 +113,46 @@ std::vector<TParFormat> GetLinesForPlace(const TDoc& content, const TPar* place)
 }
 
 }  // namespace
+
+TCharFormat FindLettersByHand(const TDocFiles& doc, bool isText) {
+  const std::optional<TCharFormat> letters = FindLettersByHand(doc, isText, false);
+  return letters ? *letters : FindLettersByHand(doc, isText, true).value_or(TCharFormat());
+}
+
+bool HasLettersByHand(const TDocFiles& doc, const TCompoundFragment& ranges) {
+  const TCharFormat letters = FindLettersByHand(doc);
+  const auto hasThem = [&](const TFragment& range) {
+    for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
+      const int32_t offset = par == range.Start.Par ? range.Start.Offset : 0;
+      if (HaveSameLetters(doc.Pars[par]->GetPlainFormat(offset + 1), letters)) return true;
+    }
+    return false;
+  };
+  return !letters.IsClear() && std::ranges::any_of(ranges, hasThem);
+}
+
+void SayLetters(TStyleList& styles, const TCharFormat& letters) {
+  if (letters.IsClear()) return;
+  for (int i = 0; i < styles.Count(); i++) {
+    if (!styles[i]->IsHeading()) continue;
+    TCharFormat chars;
+    styles[i]->ResolveFormat(&chars, nullptr);
+    for (const TCharProp prop : {cpFont, cpSize}) styles[i]->CharFormat[prop] = chars[prop];
+  }
+  for (int i = 0; i < styles.Count(); i++) {
+    if (IsOfOrdinaryText(*styles[i])) OverrideCharProps(styles[i]->CharFormat, letters);
+  }
+}
+
+void LeaveNote(const TDocFiles& doc, TDoc& content, bool inNote) {
+  const int normal = content.Styles.IndexOfId(siNormal);
+  for (int par = 0; par <= content.GetStoryEnd(stMainText) && normal >= 0; par++) {
+    const TStyle* style = content.Pars[par]->GetStyle();
+    if (!style || (style->Id != siFootnoteText && style->Id != siEndnoteText)) continue;
+    const int here = doc.Styles.FindStyle(style->StoredName);
+    if (here < 0 || (!inNote && !HasTextOfStyle(doc, here))) ExchangeStyle(content, content.GetParRange(par), normal);
+  }
+}
 
 TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral) {
   const bool isEmpty = ReplacesAll(doc);
@@ -216,15 +197,15 @@ void StayOnPage(TDoc& content) {
 void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place) {
   const std::vector<TParFormat> lines = GetLinesForPlace(content, place);
   const TChosenStyles isOpen = FindOpenStyles(doc, oneOfSeveral);
-  const TOrdinaryLooks looks{GetOrdinaryLook(content), GetOrdinaryLook(doc), LooksAsStyled(doc)};
-  MatchStyles(
-      content, doc.Styles, [&](const TStyle& style) { return !isOpen(style); }, looks);
+  TStyleList seen = doc.Styles;
+  SayLetters(seen, FindLettersByHand(doc));
+  MatchStyles(content, seen, [&](const TStyle& style) { return !isOpen(style); });
   for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
     OverrideParProps(content.Pars[par]->Format, lines[static_cast<size_t>(par)]);
   }
 }
 
-void TakeLooks(TDocFiles& doc, const TDoc& content, bool isFile, bool oneOfSeveral) {
+void TakeLooks(TDocFiles& doc, const TDoc& content, bool withText, bool oneOfSeveral) {
   if (!ReplacesAll(doc) && !oneOfSeveral) return;
   std::set<int32_t> lists;
   bool hasHeadings = false;
@@ -235,10 +216,11 @@ void TakeLooks(TDocFiles& doc, const TDoc& content, bool isFile, bool oneOfSever
   }
   const auto isMeant = [&, isOpen = FindOpenStyles(doc, oneOfSeveral)](const TStyle& style) {
     const int own = content.Styles.FindStyle(style.StoredName);
+    if (style.Id == siNormal) return withText && isOpen(style);
     const bool isLevel = lists.contains(content.Styles[own]->ParFormat[ppList]) || (hasHeadings && style.IsHeading());
     return (isLevel || HasTextOfStyle(content, own)) && isOpen(style);
   };
-  MatchStyles(doc, WithOwnLists(doc, content.Styles), isMeant, {.Follows = isFile}, true);
+  MatchStyles(doc, WithOwnLists(doc, content.Styles), isMeant, true);
 }
 
 void TakeLettersOfPlace(TDoc& content, const TCharFormat& place) {

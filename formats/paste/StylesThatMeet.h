@@ -16,13 +16,23 @@ TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral);
 void FollowPageBreaks(const TDocFiles& doc, TDoc& content);
 void StayOnPage(TDoc& content);  // a heading that is put into a cell begins none
 
-// What comes in looks as its styles do in the document, but for what was formatted by hand. Where the document's own
-// text was, ordinary text keeps its look. place: the paragraph there, if that is a cell, a note or a header.
+// Font and size in which ordinary text is seen where none looks as its style says: somebody has formatted all of it by
+// hand. Else nothing. isText: also a single line is known to be some, and no title.
+TCharFormat FindLettersByHand(const TDocFiles& doc, bool isText = false);
+bool HasLettersByHand(const TDocFiles& doc, const TCompoundFragment& ranges);
+// Such letters, which count as those of the styles from now on. Headings keep theirs.
+void SayLetters(TStyleList& styles, const TCharFormat& letters);
+
+// The text of a note is ordinary text elsewhere, and in the notes of a document that has no style for them.
+void LeaveNote(const TDocFiles& doc, TDoc& content, bool inNote);
+
+// What comes in looks as text of its styles is seen in the document, but for what was formatted by hand. place: the
+// paragraph there, if that is a cell, a note or a header.
 void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place);
 
 // The first text of an empty document says how its styles look and count, with the levels that it doesn't use itself.
-// Those of a whole file are then those of all that is written, or comes in, behind it.
-void TakeLooks(TDocFiles& doc, const TDoc& content, bool isFile, bool oneOfSeveral);
+// withText: ordinary text too, as that of a whole file, for all that is written, or comes in, behind it.
+void TakeLooks(TDocFiles& doc, const TDoc& content, bool withText, bool oneOfSeveral);
 
 // The ordinary text of a prepared item or for a note, and what its other styles take from that, is written as the text
 // at its place.

@@ -14,7 +14,7 @@
 #include "tests/formats/PasteOutlines.h"
 #include "tests/helpers/PictureWindow.h"
 
-TEST(Paste, AFileLooksAsTheStylesOfADocumentThatFollowsThem) {
+TEST(Paste, AFileLooksAsTheTextOfTheDocument) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "classe.rtf");
   SaveFileBytes(name, R"({\rtf1{\stylesheet{\fs20 Normal;}{\s3\fs20 Body Text;}}\fs20 a\par\s3 b{\fs44 c}\par})");
   for (const int size : {30, 26}) {  // as the style says, or by hand
@@ -23,7 +23,7 @@ TEST(Paste, AFileLooksAsTheStylesOfADocumentThatFollowsThem) {
                                  std::to_string(size) + R"( texte\par\par})"));
     target.SetCaretAt(1, 0);
     ASSERT_TRUE(target.Paste({.Source = TPasteData::File, .Text = name}));
-    for (const int par : {1, 2}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], size == 30 ? 30 : 20) << par;
+    for (const int par : {1, 2}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], size) << par;
     EXPECT_EQ(target.Pars[2]->GetPlainFormat(2)[cpSize], 44);
   }
 }

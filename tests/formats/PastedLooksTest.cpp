@@ -239,8 +239,8 @@ TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
   ASSERT_TRUE(source.LoadBytes(
       R"({\rtf1{\stylesheet{\fs20 Normal;}{\s2\sbasedon0\li300\fs20 List Paragraph;}{\s3\fs20 Body Text;}}\fs20 a\par\s2\li300 b\par\s3\li0 c\par})"));
   source.SelectStory();
-  // Where the text says otherwise than its style, that says nothing to others either.
-  for (const auto& [normal, sizes] : {std::pair{R"(\fs30)", std::array{30, 30, 40}}, {R"(\fs24)", {20, 20, 20}}}) {
+  // Where all ordinary text looks otherwise than its style says, it is followed as it is seen.
+  for (const auto& [normal, sizes] : {std::pair{R"(\fs30)", std::array{30, 30, 40}}, {R"(\fs36)", {30, 30, 30}}}) {
     TDoc target;
     ASSERT_TRUE(target.LoadBytes(
         R"({\rtf1{\stylesheet{)" + std::string(normal) +
@@ -253,7 +253,7 @@ TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
   }
 }
 
-TEST(Paste, AClauseKeepsItsLettersWithAndWithoutTheTextAboveIt) {
+TEST(Paste, AClauseLooksTheSameWithAndWithoutTheTextAboveIt) {
   const auto contract = [](const std::string& letters) {
     return R"({\rtf1{\stylesheet{\fs24 Normal;}{\s2)" + letters + " Clause;}}" + letters +
            R"( texte\par\s2 clause\par})";
@@ -266,7 +266,33 @@ TEST(Paste, AClauseKeepsItsLettersWithAndWithoutTheTextAboveIt) {
     source.Select({{first, 0}, source.GetParRange(1).End});
     ASSERT_TRUE(target.Paste(source.CopySelection()));
     EXPECT_EQ(target.Pars[1 - first]->GetText(), u"clause\2");
-    EXPECT_EQ(target.Pars[1 - first]->GetPlainFormat(1)[cpSize], 20) << first;
+    EXPECT_EQ(target.Pars[1 - first]->GetPlainFormat(1)[cpSize], 30) << first;
+  }
+}
+
+// Somebody has formatted a whole letter by hand: that is how its ordinary text looks, whatever the style says.
+TEST(Paste, TextLooksAsOrdinaryTextIsSeen) {
+  const std::string plain = R"({\rtf1{\stylesheet{\fs22 Normal;}}\fs22 )",
+                    letter = R"({\rtf1{\stylesheet{\fs24 Normal;}}\fs20 )";
+  const std::string text = R"(texte {\b gras} {\fs60 grand}\par})";
+  const struct {
+    const char* What;
+    std::string Source, Target;
+    int Size;
+  } cases[] = {{"text that comes to the letter", plain + text, letter + R"(lettre\par\par})", 20},
+               {"text of the letter", letter + text, plain + R"(texte\par\par})", 22},
+               {"text below a title that was enlarged", plain + text, letter + R"(\fs48 Titre\par\par})", 24}};
+  for (const auto& [what, from, to, size] : cases) {
+    TDoc source, target;
+    ASSERT_TRUE(source.LoadBytes(from) && target.LoadBytes(to));
+    source.SelectStory();
+    target.SetCaretAt(1, 0);
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    TPar& par = *target.Pars[1];
+    EXPECT_EQ(par.GetPlainFormat(1)[cpSize], size) << what;
+    EXPECT_EQ(par.GetPlainFormat(8)[cpSize], size) << what;
+    EXPECT_EQ(par.GetPlainFormat(8)[cpBold], 1) << what;
+    EXPECT_EQ(par.GetPlainFormat(13)[cpSize], 60) << what << ", given by hand";
   }
 }
 

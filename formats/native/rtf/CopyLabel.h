@@ -9,6 +9,7 @@
 struct TCopyLabel {
   std::optional<int32_t> Ground, Width, Columns;  // the colour under it, its column of text, those of its table
   std::optional<int32_t> IsPlainText;             // where it stood, nothing has a format
+  std::optional<int32_t> IsOrdinary;              // that is how ordinary text looks there, formatted by hand
   std::optional<int32_t> Fonts, FontSize, CellColor;
 };
 TCopyLabel ReadCopyLabel(std::string_view rtf);  // where a word comes more than once, the first one

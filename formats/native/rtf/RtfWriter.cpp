@@ -8,6 +8,7 @@
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/RoomForText.h"
+#include "formats/paste/StylesThatMeet.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Tabs.h"
@@ -495,6 +496,7 @@ void TRtfWriter::WriteInfo() {
     out_.Word(rw_copiedwidth, doc_.GetSection(par)->GetColumnExtent(0).Width);
     if (doc_.IsInTable(par)) out_.Word(rw_copiedcolumns, CountColumns(doc_, par));
     if (IsPlainText(doc_.Format) && !HoldsMoreThanText(doc_)) out_.Word(rw_copiedtext);
+    if (HasLettersByHand(doc_, *options_.Range)) out_.Word(rw_copiedordinary);
   }
   out_.Close();
 }
