@@ -448,6 +448,36 @@ TEST(Paste, WhatIsTypedBelowATableAtTheEndOfAHeadingLooksAsItsStyle) {
   }
 }
 
+TEST(Paste, ASentenceOfANoteIsAsLargeAsTheTextToWhichItComes) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\fs20 footnote text;}}\fs24 a{\chftn{\footnote)"
+                            R"(\pard\plain\s1\fs20{\chftn} mot}}\par})"));
+  const int note = doc.GetStoryStart(stFootnotes);
+  doc.Select(MakeParFragment(note, 2, 5));
+  const TPasteData words = doc.CopySelection();
+  doc.SetCaretAt(0, 1, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(doc.Paste(words));
+  EXPECT_EQ(doc.Pars[0]->GetText().substr(0, 5), u"a mot");
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(4)[cpSize], 24);
+}
+
+// They have no text yet whose look would count.
+TEST(Paste, TheClipNotesHandOnWhatWasAStyle) {
+  const TTemplate model(R"({\rtf1{\stylesheet{\fs22 Normal;}}\fs22\par})");
+  TDoc source, notes, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\fs24 Normal;}}\fs24 mot {\fs60 grand}\par})"));
+  ASSERT_TRUE(notes.LoadBytes(model.Sheet));
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{\fs30 Normal;}}\fs30 a\par\par})"));
+  notes.StateFlags.set(sfClipNotesDoc);
+  source.Select(MakeParFragment(0, 0, 9));
+  ASSERT_TRUE(notes.Paste(source.CopySelection()));
+  notes.SelectStory();
+  target.SetCaretAt(1, 0);
+  ASSERT_TRUE(target.Paste(notes.CopySelection()));
+  EXPECT_EQ(target.Pars[1]->GetPlainFormat(1)[cpSize], 30);
+  EXPECT_EQ(target.Pars[1]->GetPlainFormat(6)[cpSize], 60) << "given by hand";
+}
+
 TEST(Paste, OrdinaryTextInANoteHasItsSize) {
   for (const bool whole : {false, true}) {
     TDoc doc;
