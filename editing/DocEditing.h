@@ -84,7 +84,7 @@ class TDocEditing : public TDocView {
   std::unique_ptr<TOperation> BeginOperation(TUndoKind kind);  // elementary steps gather in it until EndOperation
   void EndOperation() { openSteps_.pop_back(); }
   void CommitOperation(std::unique_ptr<TOperation> step);
-  // Applies an elementary step and adds it to the open operation. With none its change stays, but can't be undone.
+  // Applies an elementary step and adds it to the open operation. With none, only a document in a window can undo it.
   void Commit(std::unique_ptr<TSubOperation> step);
   bool IsRecording() const { return !openSteps_.empty() && openSteps_.back(); }
   // For generated and trial changes.

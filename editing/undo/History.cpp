@@ -10,6 +10,7 @@
 #include "editing/undo/TextSteps.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Mistakes.h"
 #include "foundation/core/Progress.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
@@ -186,7 +187,20 @@ std::unique_ptr<TOperation> TDocEditing::BeginOperation(TUndoKind kind) {
   return step;
 }
 
+// A change that belongs to no action becomes one. Several that follow each other are undone together.
+static void CommitAlone(TDocEditing& doc, std::unique_ptr<TSubOperation> change) {
+  static int32_t last = 0;
+  if (OnMistake) OnMistake("A document was changed outside of any action.");
+  auto step = std::make_unique<TOperation>(doc, ukCommand);
+  if (doc.CanUndo() && doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id == last) step->Flags |= ofChained;
+  last = step->Id;
+  change->Redo();
+  step->Steps.push_back(std::move(change));
+  doc.CommitOperation(std::move(step));
+}
+
 void TDocEditing::Commit(std::unique_ptr<TSubOperation> step) {
+  if (openSteps_.empty() && HasWindow() && !StateFlags[sfUndoRedo]) return CommitAlone(*this, std::move(step));
   step->Redo();
   if (IsRecording()) openSteps_.back()->Steps.push_back(std::move(step));
 }

@@ -92,8 +92,10 @@ bool TakeFontOfTable(TDocFiles& doc, TDoc& content) {
 
 }  // namespace
 
+int TPaster::GetPlace() const { return data_.AtCaret ? doc_.Caret.Par : GetFirstSelectedPar(doc_); }
+
 TPaster::TPlaceKind TPaster::GetPlaceKind() const {
-  const int place = data_.AtCaret ? doc_.Caret.Par : GetFirstSelectedPar(doc_);
+  const int place = GetPlace();
   return {doc_.GetStory(place), doc_.IsNotePar(place), doc_.IsInTable(place) && !doc_.IsRowEnd(place)};
 }
 
@@ -175,7 +177,7 @@ bool TPaster::Prepare() {
   if (data_.Source == TPasteData::Rtf && !IsPlainText(doc_.Format) && ReadCopyLabel(data_.Data).IsPlainText)
     TakePlainText();
   if (data_.Source == TPasteData::PlainText) {
-    if (!data_.Items.empty() && doc_.Pars[FindPlace()]->GetList()) data_.Text = data_.Items;
+    if (!data_.Items.empty() && doc_.Pars[GetPlace()]->GetList()) data_.Text = data_.Items;
     FindValues();
   }
   if (data_.Source == TPasteData::PlainText || data_.Source == TPasteData::Link) return !data_.Text.empty();

@@ -41,6 +41,7 @@ class TPaster {
     bool InNote, InCell;
     bool operator==(const TPlaceKind&) const = default;
   };
+  int GetPlace() const;  // the paragraph
   TPlaceKind GetPlaceKind() const;
   std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables, bool asks = true);  // null when it fails
   std::optional<TDocColor> FindGround(const TPasteData& data) const;

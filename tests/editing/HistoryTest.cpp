@@ -5,6 +5,8 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/ActionKinds.h"
+#include "foundation/core/Mistakes.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/DocInfo.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/helpers/PictureWindow.h"
@@ -55,6 +57,27 @@ TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
   EXPECT_EQ(Text(doc), u"ab|cun deux|");
   doc.Undo();
   EXPECT_EQ(DumpState(doc), before);
+}
+
+// A mistake of the program, but not one for which users pay.
+TEST(History, WhatChangesOutsideOfActionsCanBeUndone) {
+  struct : TTestDoc {
+    bool HasWindow() const override { return true; }
+  } doc;
+  TDocBuilder(doc).Field(fkBookmark, 0, u"ici", u"un").Par(u" deux").Par(u"trois");
+  const std::string before = DumpState(doc);
+  static int mistakes;
+  const TValueScope notes(
+      OnMistake, +[](const char*) { mistakes++; });
+  doc.DeleteText(MakeFragment(0, 1, 1, 2));
+  EXPECT_GT(mistakes, 0);
+  doc.Do.TypeText(u"x");
+  doc.Undo();
+  EXPECT_EQ(Text(doc), u"uois|");
+  doc.Undo();
+  EXPECT_EQ(DumpState(doc), before);
+  doc.Redo();
+  EXPECT_EQ(Text(doc), u"uois|");
 }
 
 TEST(History, AFailedActionLeavesPicturesToTheirParagraphs) {

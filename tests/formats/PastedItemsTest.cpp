@@ -39,6 +39,18 @@ TEST(Paste, HeadingsCountWithTheOthersUnlessTheyHadWordsOfTheirOwn) {
   }
 }
 
+TEST(Paste, WhatTheTextOfItemsReplacesComesBack) {
+  for (const std::string between : {"\\sect\\sbknone ", "\\par\\trowd\\cellx900\\pard\\intbl a\\cell\\row\\pard "}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 un deux\\par trois" + between + "quatre cinq\\par six\\par}"));
+    TPasteData items = TPasteData::FromText(u"1.\tx\r\n2.\ty\r\n");
+    items.Items = u"x\r\ny\r\n";
+    const int last = doc.GetStoryEnd(stMainText) - 1;
+    doc.Select({{0, 3}, {last, 7}});
+    Outcome(doc, [&] { doc.Paste(items); });
+  }
+}
+
 TEST(Paste, NumbersOfAStyleStayBehindWhereItsHeadingsHaveNone) {
   const std::string list = R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;})"
                            R"({\levelnumbers\'01;}\fi-400\li400}\listid1}})"
