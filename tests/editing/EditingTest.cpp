@@ -1117,8 +1117,7 @@ TEST(Paragraphs, ComeOutFromUnderAHeadingWhoseLevelTheyTake) {
   const TPictureWindow window(doc, 200, 150);
   doc.ToggleCollapse(0);
   ASSERT_FALSE(doc.Pars[2]->IsPlaced());
-  doc.FormatParagraphs(TCompoundFragment(doc.GetParRange(2)), {{ppOutlineLevel, 0}});
-  doc.AfterEdit();
+  doc.Do.FormatParagraphs(TCompoundFragment(doc.GetParRange(2)), {{ppOutlineLevel, 0}});
   EXPECT_TRUE(doc.Pars[2]->IsPlaced());
 }
 

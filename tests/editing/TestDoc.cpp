@@ -309,6 +309,7 @@ std::string DumpState(TDocModel& doc) {
 }
 
 std::string FindLoss(TDocFiles& doc) {
+  const TDocEditing::TRecordingPause unrecorded(doc);
   TidyUp(doc);
   TTestDoc again;
   again.StateFlags.set(sfEndWithParMark);
