@@ -56,8 +56,10 @@ std::vector<TFragment> PartAtFields(TDocEditing& doc, const TFragment& range) {
   std::vector<TFragment> parts;
   TDocPos from = range.Start;
   for (const TDocPos& edge : edges) {
-    if (from < edge || parts.empty()) parts.push_back({from, edge});
-    from = edge == doc.GetParEndPos(edge.Par) ? TDocPos{edge.Par + 1, 0} : edge;
+    const bool endsLine = edge < range.End && edge == doc.GetParEndPos(edge.Par);  // whose mark is no part of a link
+    const TDocPos end{edge.Par, edge.Offset - endsLine};
+    if (from < end || parts.empty()) parts.push_back({from, end});
+    from = endsLine ? TDocPos{edge.Par + 1, 0} : edge;
   }
   return parts;
 }

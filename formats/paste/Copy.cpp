@@ -154,15 +154,16 @@ void TDocFiles::DeleteMovedSelection() {
 
 // The place is held by a bookmark while the text goes, which may lie before it, behind it, or on both sides.
 void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
+  const TCompoundFragment shown = Selection;
+  if (move && shown.ContainsPosClosed(place)) return;
   if (move) SelectLastMark(*this);
   const TCompoundFragment source = Selection;
-  if (move && source.ContainsPosClosed(place)) return;
   const bool leavesTable = move && !IsInTable(place.Par);
   if (leavesTable) Selection = GetOwnCellsOfColumns(*this);  // a heading across them stays
   const TCopiedCells cells = GetCopiedCells();
   TPasteData data = leavesTable && cells != ccNone ? Copy(*this, GetCellRuns(*this, cells, false)) : CopySelection();
   data.Select = true;
-  Selection = source;
+  Selection = shown;
   TPaster copy(*this, data);
   if (!copy.Prepare()) return;  // nothing goes that could not come back
   Do.Run(

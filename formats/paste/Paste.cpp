@@ -334,7 +334,8 @@ void TPaster::PasteShapes() {
   const int place = FindPlace();
   const TDocPos pos = doc_.Caret;
   floating_ = TAdoption(doc_, *content_, place).FloatingShapes;
-  for (TShape* shape : floating_) doc_.InsertFieldMarks(*shape->AnchorField, {pos, pos});
+  for (TShape* shape : floating_)
+    doc_.InsertFieldMarks(*shape->AnchorField, {pos, pos}, TDocFiles::LastMark, TDocFiles::LastMark);
   PlaceCaret(pos);
   doc_.SelectedShapes.Clear();
   for (TShape* shape : floating_) doc_.SelectedShapes.Add(shape);

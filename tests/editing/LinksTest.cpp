@@ -10,10 +10,12 @@
 #include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/generated/Index.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/EditOptions.h"
 #include "platform/Files.h"
+#include "tests/editing/TestDoc.h"
 #include "tests/editing/UndoneDoc.h"
 
 using TNames = std::vector<std::u16string>;
@@ -93,6 +95,17 @@ TEST(Hyperlinks, ArePartedWhereAnotherFieldBeginsOrEnds) {
       links += doc.GetText(doc.GetFieldRange(*link), stPlain) + u"|";
     EXPECT_EQ(links, parted);
   }
+}
+
+TEST(Hyperlinks, ThatReachOutOfAnIndexAreSaved) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"un").Par(u"deux");
+  doc.Selection.Reset();
+  InsertIndex(doc, u"INDEX \\c 2", nullptr);
+  const int last = doc.GetStoryEnd(stMainText);
+  doc.Select({{1, 3}, {last, 2}});
+  doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u"");
+  EXPECT_EQ(FindLoss(doc), "");
 }
 
 TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {

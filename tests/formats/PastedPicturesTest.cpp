@@ -1,6 +1,7 @@
 // Pictures that are pasted: the room that they find, and what lies on them.
 #include "document/layout/PicturesOnOthers.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
 #include "foundation/core/DocFormats.h"
@@ -48,6 +49,24 @@ TEST(Paste, APieceOfAParagraphComesWithoutThePictureBesideIt) {
   EXPECT_TRUE(holdsPicture(doc.GetParRange(0)));
   doc.Paste(TPasteData::FromRtf(R"({\rtf1 x\par})"));  // another paragraph in its place
   EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
+}
+
+TEST(Paste, APictureStandsBesideAnEmptyFieldNotRoundIt) {
+  TDoc doc;
+  TDocBuilder builder(doc);
+  TShape* shape = builder.FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+  shape->MakeFillPicture();
+  builder.Par(u"a").Par();
+  doc.SelectedShapes.Add(shape);
+  const TPasteData data = doc.CopySelection();
+  doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+  doc.Do.InsertFieldObject(*doc.NewField(fkField, ftTitle, u"TITLE"));
+  doc.SetCaretAt(1, 0);
+  ASSERT_TRUE(doc.Paste(data));
+  doc.Props.Title = u"Titre";
+  doc.Do.UpdateFields(doc.GetMainTextRange(), ftTitle);
+  ASSERT_EQ(doc.Shapes.Count(), 2);
+  EXPECT_TRUE(IsFragmentEmpty(doc.GetFieldRange(*doc.Shapes[1]->AnchorField)));
 }
 
 TEST(Paste, APictureShrinksIntoItsCell) {
