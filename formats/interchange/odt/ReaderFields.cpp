@@ -85,6 +85,12 @@ std::u16string StylesOfContents(const TXML* source, int deepest) {
   return styles;
 }
 
+// The number of another page, or a page's with something added.
+bool IsOfOtherPage(const TXML* number) {
+  const std::u16string_view page = number->Attr("text:select-page");
+  return page == u"next" || page == u"previous" || ToNumber(number->Attr("text:page-adjust"), 0) != 0;
+}
+
 std::u16string StyleRef(std::u16string_view style) { return u"STYLEREF \"" + EscapeFieldArg(style) + u"\""; }
 
 }  // namespace
@@ -93,6 +99,10 @@ bool TReader::Field(const TXML* node) {
   const auto field = std::ranges::find(FieldElements, node->Name, &TFieldElement::Name);
   // A fixed one is never to change: it is its text.
   if (field == std::end(FieldElements) || node->Attr("text:fixed") == u"true") return false;
+  if (node->Name == "text:page-number" && IsOfOtherPage(node) && builder_.IsInFlow(false)) {
+    builder_.Lose(lkReferences);
+    return false;
+  }
   std::u16string code(field->Code);
   if (node->Name == "text:sequence") code += u" " + QuoteIfNeeded(node->Attr("text:name"));
   if (field->Switch == DateFormat) {
@@ -104,6 +114,17 @@ bool TReader::Field(const TXML* node) {
     code += u" \\p";
   } else if (node->Name == "text:chapter") {
     code = StyleRef(u"Heading " + Utf8ToWide(std::to_string(ToNumber(node->Attr("text:outline-level"), 1))));
+    const std::u16string_view shown = node->Attr("text:display");
+    const std::u16string text = TextOf(node);
+    const size_t blank = text.find(u' ');
+    if (shown == u"number" || shown == u"plain-number") {
+      code += u" \\n";
+    } else if (shown.ends_with(u"number-and-name") && text.find_first_of(u"0123456789") < blank && blank != text.npos) {
+      builder_.AddField(code + u" \\n", text.substr(0, blank));
+      builder_.Text(u" ");
+      builder_.AddField(code, text.substr(blank + 1));
+      return true;
+    }
   } else if (node->Name == "text:table-of-content") {
     if (at_.Par) return false;  // its paragraphs come later
     const TXML* source = node->FindChild("text:table-of-content-source");

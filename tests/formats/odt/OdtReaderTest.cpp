@@ -310,6 +310,30 @@ TEST(OdtReader, AParagraphMayBeginAColumn) {
   }
 }
 
+// An update must not show another page, nor the name of a chapter for its number.
+TEST(OdtReader, NumbersOfPagesAndChaptersStayWhatTheyAre) {
+  const std::tuple<const char*, const char*, std::vector<std::u16string>> cases[] = {
+      {"page-number text:select-page='current'", "4", {u"PAGE"}},
+      {"page-number text:select-page='next'", "4", {}},
+      {"page-number text:page-adjust='2'", "4", {}},
+      {"chapter text:display='name'", "Le vin", {u"STYLEREF \"Heading 1\""}},
+      {"chapter text:display='number'", "2", {u"STYLEREF \"Heading 1\" \\n"}},
+      {"chapter text:display='number-and-name'",
+       "2 Le vin",
+       {u"STYLEREF \"Heading 1\" \\n", u"STYLEREF \"Heading 1\""}},
+  };
+  for (const auto& [element, text, codes] : cases) {
+    TDoc doc;
+    const std::string name = std::string(element).substr(0, std::string_view(element).find(' '));
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:p><text:" + std::string(element) + ">" + text + "</text:" + name + "></text:p>"), dfODT));
+    EXPECT_EQ(WideToUtf8(doc.GetParTextWithLabel(0)), text);
+    std::vector<std::u16string> found;
+    for (const TField* field : doc.CollectFields(doc.GetMainTextRange(), fkField)) found.push_back(field->Code);
+    EXPECT_EQ(found, codes) << element;
+  }
+}
+
 TEST(OdtReader, BreaksMayStandBehindAParagraphOrATable) {
   for (const std::string_view kind : {"page", "column"}) {
     TDoc doc;
