@@ -160,8 +160,7 @@ bool LoadTemplate(TDocFiles& doc, std::u16string_view name) {
   options.Flags = ofTemplate;
   if (!doc.Load(options)) return false;
   doc.Format = format;
-  doc.LostContent = false;                                                    // the template's file keeps it
-  if (rtf.find("\\htmautsp") == rtf.npos) doc.StateFlags.set(sfSpacesAddUp);  // as in a file that is opened
+  doc.LostContent = false;  // the template's file keeps it
   return true;
 }
 
