@@ -7,6 +7,7 @@
 
 #include "document/model/StateFlags.h"
 #include "formats/Document.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/graphics/Graphics.h"
@@ -53,7 +54,7 @@ void PasteHtml(benchmark::State& state) {
     TDoc doc;
     doc.StateFlags.set(sfEndWithParMark);
     doc.LoadBytes("{\\rtf1\\par}");
-    doc.Paste({.Source = TPasteData::Html, .Data = page});
+    Paste(doc, {.Source = TPasteData::Html, .Data = page});
   }
 }
 BENCHMARK(PasteHtml)->Unit(benchmark::kMillisecond);

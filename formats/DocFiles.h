@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "editing/DocEditing.h"
-#include "formats/PasteData.h"
+#include "formats/CopiedCells.h"
 #include "foundation/core/Flags.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"
@@ -143,7 +143,6 @@ class TDocFiles : public TDocEditing {
   std::string WriteBytes(TDocFormat format) { return WriteDocument({.Format = format}); }
   // As RTF, to be pasted; none: the selected shapes.
   std::string WriteRanges(const TCompoundFragment& ranges, TSaveFlags flags = {});
-  std::string WriteSelection() { return WriteRanges(GetCopiedRanges()); }
   TDocSavingOptions FileOptions(TDocFormat format) const;  // for all of it in a file, in the document's encoding
 
   // --- Saving. Each raises EAbort when the user gave up after a failure; the old file is as it was then, and the
@@ -159,16 +158,6 @@ class TDocFiles : public TDocEditing {
   // When something changed since the last one. A failure raises EAbort without a word to the user.
   void WriteRecoveryCopy();
   void DeleteRecoveryCopy();
-
-  // --- Copying and pasting (paste/). What changes the document is one action.
-  TCopiedCells GetCopiedCells();
-  TCompoundFragment GetCopiedRanges();  // a block of cells row by row
-  TPasteData CopySelection();
-  std::u16string CopySelectionAsText(bool withNumbers = true);
-  bool Paste(TPasteData data);  // at the caret, or in the place of the selection; false when it can't be read
-  void CopySelectionTo(const TDocPos& place, bool move);
-  void DeleteMovedSelection();  // inside of an action, when a copy of it has gone elsewhere
-  void DuplicateSelection();
 
   // --- Pictures (pictures/PictureFiles.cpp)
   // A shape with the picture of a file, whatever its kind, for the caller to put into the text. Null when it is none:

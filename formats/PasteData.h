@@ -1,10 +1,12 @@
-// Something to paste, and how. Whoever has it (the clipboard, a drag, a command) fills this in; TDocFiles::Paste does
-// the rest, and knows nothing of where it came from.
+// Something to paste, and how. Whoever has it (the clipboard, a drag, a command) fills this in; Paste (paste/Copy.h)
+// does the rest, and knows nothing of where it came from.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <utility>
+
+#include "formats/CopiedCells.h"
 
 // Each has the number of its command.
 enum TPasteMode : int {
@@ -15,9 +17,6 @@ enum TPasteMode : int {
   pmCells,
   pmCellContent,
 };
-
-// What was selected in the table that something was copied from.
-enum TCopiedCells : uint8_t { ccSomeCells, ccColumns, ccRows, ccTable, ccNone = 255 };
 
 // Something made beforehand, as a clip or a rule, blends in with the text round it.
 enum TPreparedItem : uint8_t { piNone, piBlend, piKeepFont, piKeepFormat };

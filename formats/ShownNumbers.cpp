@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "formats/DocFiles.h"
+#include "formats/paste/Copy.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ std::vector<TPar*> FindNumberedPars(TDocFiles& doc, const TCompoundFragment& ran
 
 std::u16string GetShownNumbers(TDocFiles& doc) {
   std::u16string numbers;
-  for (TPar* par : FindNumberedPars(doc, doc.GetCopiedRanges())) {
+  for (TPar* par : FindNumberedPars(doc, GetCopiedRanges(doc))) {
     std::u16string text = par->GetListNumberText();
     if (par->GetList()->Level(par->Format[ppListLevel]).Follow != followNothing && !text.empty()) text.pop_back();
     numbers += text + u'\r';

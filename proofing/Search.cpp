@@ -1,4 +1,5 @@
 #include "proofing/Search.h"
+#include "formats/paste/Copy.h"
 
 #include <algorithm>
 
@@ -229,7 +230,7 @@ void TSearch::TypeWithClipboard(std::u16string_view text) {
   while (!text.empty()) {
     const TFlagScope pasting(doc_, {sfPasteInReplace});
     const TCharFormat around = doc_.CaretCharFormat = doc_.GetCharFormatAt(doc_.Caret);
-    if (Clipboard) doc_.Paste(*Clipboard);
+    if (Clipboard) Paste(doc_, *Clipboard);
     doc_.Selection.Reset();
     doc_.CaretCharFormat = around;
     const size_t next = std::min(text.find(ClipboardPlace, 1), text.size());

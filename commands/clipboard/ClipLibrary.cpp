@@ -4,6 +4,7 @@
 #include <set>
 
 #include "formats/Document.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/Errors.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -170,7 +171,7 @@ std::vector<std::u16string> CollectClips(std::u16string_view prefix, TClipSearch
 
 bool PlaceInsert(TDoc& doc, const std::u16string& path, bool keepFormat) {
   if (GetFileInfo(path).Size <= 0) return false;  // a pipe would never end
-  if (IsPictureFile(path)) return doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(path)});
+  if (IsPictureFile(path)) return Paste(doc, {.Source = TPasteData::Picture, .Data = LoadFileBytes(path)});
   const TPreparedItem kind = keepFormat ? piKeepFormat : IsInClipFolder(path, SymbolsFolder) ? piKeepFont : piBlend;
-  return doc.Paste({.Source = TPasteData::File, .Text = path, .Prepared = kind});
+  return Paste(doc, {.Source = TPasteData::File, .Text = path, .Prepared = kind});
 }

@@ -15,6 +15,7 @@
 #include "editing/text/Deletion.h"
 #include "editing/undo/Undo.h"
 #include "editing/undo/UndoKinds.h"
+#include "formats/paste/Copy.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
@@ -132,7 +133,7 @@ bool PasteOverItself(TDoc& doc) {
   TClipboardManager& clipboard = GetClipboardManager();
   if (!clipboard.IsOwner() || !doc.HasSingleSelection() || IsCellBlockSelection(doc, doc.Selection)) return false;
   const std::optional<TPasteData> copied = clipboard.Read(clRtf);
-  if (!copied || copied->Data != doc.CopySelection().Data) return false;
+  if (!copied || copied->Data != CopySelection(doc).Data) return false;
   const TDocPos end = std::min(doc.Selection[0].End, GetCaretStoryRange(doc).End);
   const bool isBehindMark = end.Offset == doc.GetParLength(end.Par) && end.Par < GetCaretStoryRange(doc).End.Par;
   doc.SetCaretAt(end.Par + isBehindMark, isBehindMark ? 0 : std::min(end.Offset, doc.GetParLength(end.Par) - 1),
@@ -197,12 +198,12 @@ void PasteFormats(const TCommandCall& call) {
 
 }  // namespace
 
-void CopySelection(TDoc& doc, std::u16string_view plainText) {
+void CopyWithSound(TDoc& doc, std::u16string_view plainText) {
   if (CopyToClipboard(doc, plainText) && !GetClipboardManager().Collecting) PlayEventSound(esCopied);
 }
 
 void DeleteCopiedSelection(TDoc& doc) {
-  const TCopiedCells cells = doc.GetCopiedCells();
+  const TCopiedCells cells = GetCopiedCells(doc);
   if (cells != ccNone && cells != ccSomeCells) {
     ExecuteCommand(cmDeleteCells);
     return;
@@ -213,13 +214,13 @@ void DeleteCopiedSelection(TDoc& doc) {
 
 void AddClipboardCommands() {
   static const TCommand commands[] = {
-      {{cmCopy}, HasCopyableSelection, [](const TCommandCall& call) { CopySelection(call.Doc()); }},
+      {{cmCopy}, HasCopyableSelection, [](const TCommandCall& call) { CopyWithSound(call.Doc()); }},
       {{cmCut}, HasCopyableSelection, Cut},
       {{pmPaste, pmCurrentFormat}, CanPaste, Paste},
       {{pmNewRows, pmNewColumns, pmCells, pmCellContent}, CanPasteCells, Paste},
       {{cmPasteSpecial}, With<&TCommandHost::AskPasteFormat, CanPaste>, Paste},
       {{cmClearHistory}, NeedsDocument, [](const TCommandCall&) { GetClipboardManager().History.clear(); }},
-      {{cmDuplicate}, CanDuplicate, [](const TCommandCall& call) { call.Doc().DuplicateSelection(); }},
+      {{cmDuplicate}, CanDuplicate, [](const TCommandCall& call) { DuplicateSelection(call.Doc()); }},
       {{cmCopyFormats}, CanCopyFormats, CopyFormats},
       {{cmPasteFormats}, CanPasteFormats, PasteFormats},
   };

@@ -6,7 +6,7 @@
 class TDoc;
 
 // Tells the user when it fails. plainText: see TClipboardManager::Copy.
-void CopySelection(TDoc& doc, std::u16string_view plainText = {});
+void CopyWithSound(TDoc& doc, std::u16string_view plainText = {});
 
 // Whole rows and columns go themselves; of anything else the content goes.
 void DeleteCopiedSelection(TDoc& doc);

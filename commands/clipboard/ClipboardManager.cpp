@@ -8,6 +8,7 @@
 #include "document/view/SelectionQueries.h"
 #include "formats/ShownNumbers.h"
 #include "formats/interchange/html/ClipboardPage.h"
+#include "formats/paste/Copy.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
@@ -151,17 +152,17 @@ void OfferPicture(TOffers& offers, TDocGraphic& graphic) {
 }
 
 TOffers MakeOffers(TDoc& doc, std::u16string_view plainText = {}) {
-  TPasteData copied = doc.CopySelection();
+  TPasteData copied = CopySelection(doc);
   TOffers offers;
   offers.emplace_back(Registered().Rtf, std::move(copied.Data));
   if (TShape* picture = FindCopiedPicture(doc)) {
     OfferPicture(offers, *picture->Graphic);
     if (!plainText.empty()) offers.emplace_back(CF_UNICODETEXT, BytesOf(plainText));
-  } else if (const std::u16string text = doc.CopySelectionAsText(); !text.empty()) {
+  } else if (const std::u16string text = CopySelectionAsText(doc); !text.empty()) {
     offers.emplace_back(Registered().Html, "");
     if (const std::u16string numbers = GetShownNumbers(doc); !numbers.empty())
       offers.emplace_back(Registered().Numbers, WideToUtf8(numbers));
-    if (std::u16string items = doc.CopySelectionAsText(false); items != text)
+    if (std::u16string items = CopySelectionAsText(doc, false); items != text)
       offers.emplace_back(Registered().Items, WideToUtf8(items));
     offers.emplace_back(CF_UNICODETEXT, BytesOf(plainText.empty() ? text : plainText));
   }
@@ -365,7 +366,7 @@ void TClipboardManager::PasteHistoryItem(size_t index) {
 }
 
 bool PasteSeen(TDoc& doc, const TPasteData& content) {
-  if (content.Source != TPasteData::File) return doc.Paste(content);
+  if (content.Source != TPasteData::File) return Paste(doc, content);
   const int32_t before = doc.GetLastOperationId();
   InsertFiles(doc, FilesIn(content), false);
   return doc.GetLastOperationId() != before;

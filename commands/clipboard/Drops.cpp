@@ -5,6 +5,7 @@
 #include "commands/inserting/InsertedFiles.h"
 #include "document/model/FieldCodes.h"
 #include "editing/Actions.h"
+#include "formats/paste/Copy.h"
 #include "foundation/files/Files.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
@@ -18,7 +19,7 @@ UINT GetLinkFormat() { return RegisterClipboardFormatW(u"Link"); }
 
 bool PasteSelected(TDoc& doc, TPasteData data) {
   data.AtCaret = data.Select = true;
-  return doc.Paste(data);
+  return Paste(doc, data);
 }
 
 // As InsertDocumentFile answers.
@@ -26,7 +27,7 @@ bool InsertFile(TDoc& doc, const std::u16string& name, TFilePlace place) {
   const TFileInfo file = GetFileInfo(name);
   if (file.Folder || (file.Exists && file.Size <= 0)) return false;  // pipes and devices have no size
   if (LowerCaseW(ExtractFileExt(name)) == u".url") {
-    doc.Paste(TPasteData::FromText(ReadUrlShortcut(LoadFileBytes(name))));
+    Paste(doc, TPasteData::FromText(ReadUrlShortcut(LoadFileBytes(name))));
   } else if (IsPictureFile(name)) {
     InsertPictureFile(doc, name);
   } else {
@@ -88,7 +89,7 @@ void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLi
         return;
       }
       if (i > 0) doc.Do.TypeText(u" ");
-      doc.Paste({.Source = TPasteData::Link, .Text = name});
+      Paste(doc, {.Source = TPasteData::Link, .Text = name});
     });
   }
   TellLostHeaders(withoutHeaders, fileNames.size());

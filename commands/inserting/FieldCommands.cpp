@@ -64,7 +64,7 @@ TDisabledReason HasIndex(const TCommandCall& call) {
 void CopyFieldList(TDoc& doc, const TList<TField*>& fields, std::u16string_view plainText) {
   const TCompoundFragment selection = std::exchange(doc.Selection, RangesOfFields(doc, fields));
   doc.SelectionChanged();
-  if (IsCommandEnabled(cmCopy)) CopySelection(doc, plainText);
+  if (IsCommandEnabled(cmCopy)) CopyWithSound(doc, plainText);
   doc.Selection = selection;
   doc.SelectionChanged();
 }

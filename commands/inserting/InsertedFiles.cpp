@@ -10,6 +10,7 @@
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
+#include "formats/paste/Copy.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
@@ -66,7 +67,7 @@ std::string Quoted(const std::u16string& fileName) { return "\"" + WithoutMarkup
 }  // namespace
 
 bool InsertPictureFile(TDoc& doc, const std::u16string& fileName) {
-  if (doc.Paste({.Source = TPasteData::Picture, .Data = ReadFile(fileName)})) {
+  if (Paste(doc, {.Source = TPasteData::Picture, .Data = ReadFile(fileName)})) {
     InsertPicsList.AddToTop(fileName);
     return true;
   }

@@ -10,6 +10,7 @@
 #include "formats/Writing.h"
 #include "formats/files/Backups.h"
 #include "formats/files/FileReplacement.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -182,8 +183,8 @@ void SaveExportedFile(std::u16string_view fileName, std::string_view bytes) {
 
 void TDocFiles::WriteSelectionToFile(std::u16string_view fileName, TDocSavingOptions options) {
   const TFlagScope selection(*this, {sfWritingSelection});
-  options.Range = GetCopiedRanges();
-  TableSelection = GetCopiedCells();
+  options.Range = GetCopiedRanges(*this);
+  TableSelection = GetCopiedCells(*this);
   if (!HasSelection()) options.Flags |= soSelectedShapes;
   if (IsInClipLibrary(fileName)) options.Flags |= soInsert;
   SaveCopyToFile(fileName, options);

@@ -7,6 +7,7 @@
 #include "editing/pages/SectionHeaders.h"
 #include "formats/Document.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/Copy.h"
 
 namespace {
 
@@ -46,5 +47,5 @@ void AppendDocument(TDoc& whole, TDoc& part) {
     BeginSectionAtEnd(whole);
   else if (whole.Caret.Offset > 0 && !whole.HasSelection())
     whole.Do.TypeText(u"\r");
-  whole.Paste(text);
+  Paste(whole, text);
 }

@@ -11,6 +11,7 @@
 #include "editing/text/JoinedSections.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
+#include "formats/paste/Copy.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
 #include "foundation/settings/EditOptions.h"
@@ -84,7 +85,7 @@ bool PartsText(TDocFiles& doc, const TDocPos& pos) {
 }
 
 TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
-  const TCopiedCells cells = doc.GetCopiedCells();
+  const TCopiedCells cells = GetCopiedCells(doc);
   doc.TableSelection = cells;
   const bool wholePars = doc.StateFlags[sfWholeParSelection] || LeavesSectionEnd(doc, ranges.Last().End);
   const TFragment all = ranges.GetBounds();
@@ -100,33 +101,33 @@ TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
 
 }  // namespace
 
-TCompoundFragment TDocFiles::GetCopiedRanges() {
-  if (const TCopiedCells cells = GetCopiedCells(); cells != ccNone) return GetCellRuns(*this, cells);
-  if (Selection.ColumnBlock) return GetBlockLines(*this);
-  TCompoundFragment ranges = Selection;
-  ExtendOverFollowingCollapsed(ranges);
-  ranges[0] = LeaveNoteMark(*this, ranges[0]);
-  for (TFragment& range : ranges) range = WithoutSectionEnd(*this, range);
+TCompoundFragment GetCopiedRanges(TDocFiles& doc) {
+  if (const TCopiedCells cells = GetCopiedCells(doc); cells != ccNone) return GetCellRuns(doc, cells);
+  if (doc.Selection.ColumnBlock) return GetBlockLines(doc);
+  TCompoundFragment ranges = doc.Selection;
+  doc.ExtendOverFollowingCollapsed(ranges);
+  ranges[0] = LeaveNoteMark(doc, ranges[0]);
+  for (TFragment& range : ranges) range = WithoutSectionEnd(doc, range);
   return ranges;
 }
 
-TCopiedCells TDocFiles::GetCopiedCells() {
-  if (!IsCellBlockSelection(*this, Selection) || IsRowEndOnlySelection(*this)) return ccNone;
-  const TTableSelType type = GetTableSelType(*this);
-  const bool oneRow = GetTable(GetFirstSelectedPar(*this)).Rows.size() == 1;  // whose cells are meant, not its columns
+TCopiedCells GetCopiedCells(TDocFiles& doc) {
+  if (!IsCellBlockSelection(doc, doc.Selection) || IsRowEndOnlySelection(doc)) return ccNone;
+  const TTableSelType type = GetTableSelType(doc);
+  const bool oneRow = doc.GetTable(GetFirstSelectedPar(doc)).Rows.size() == 1;  // its cells are meant, not its columns
   if (oneRow && type <= tsColumns) return ccSomeCells;
-  return type == tsCells && IsColumnWithoutTitles(*this) ? ccColumns : TCopiedCells(type);
+  return type == tsCells && IsColumnWithoutTitles(doc) ? ccColumns : TCopiedCells(type);
 }
 
-TPasteData TDocFiles::CopySelection() { return Copy(*this, GetCopiedRanges()); }
+TPasteData CopySelection(TDocFiles& doc) { return Copy(doc, GetCopiedRanges(doc)); }
 
 // The cells of a row are separated by tabs, as spreadsheets want them.
-std::u16string TDocFiles::CopySelectionAsText(bool withNumbers) {
-  const TCompoundFragment ranges = GetCopiedRanges();
-  const bool cells = GetCopiedCells() != ccNone;
+std::u16string CopySelectionAsText(TDocFiles& doc, bool withNumbers) {
+  const TCompoundFragment ranges = GetCopiedRanges(doc);
+  const bool cells = GetCopiedCells(doc) != ccNone;
   const TFragment all = ranges.GetBounds();
   std::u16string text;
-  std::vector<std::u16string> parts = GatherTexts(*this, ranges, withNumbers && all.Start.Par < all.End.Par);
+  std::vector<std::u16string> parts = GatherTexts(doc, ranges, withNumbers && all.Start.Par < all.End.Par);
   for (std::u16string& part : parts) {
     if (cells) part.back() = u'\n';
     text += part;
@@ -142,80 +143,81 @@ std::u16string TDocFiles::CopySelectionAsText(bool withNumbers) {
   return lines;
 }
 
-void TDocFiles::DeleteMovedSelection() {
-  const TCopiedCells cells = GetCopiedCells();
-  if (cells != ccNone && cells != ccSomeCells) return DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
-  Selection = GetOwnCellsOfColumns(*this);
-  SelectLastMark(*this);
-  ExtendOverFollowingCollapsed(Selection);
-  Selection[0] = LeaveNoteMark(*this, Selection[0]);
-  DeleteText(Selection, dfTrailingPars | dfClearCells | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
+void DeleteMovedSelection(TDocFiles& doc) {
+  const TCopiedCells cells = GetCopiedCells(doc);
+  if (cells != ccNone && cells != ccSomeCells) return doc.DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
+  doc.Selection = GetOwnCellsOfColumns(doc);
+  SelectLastMark(doc);
+  doc.ExtendOverFollowingCollapsed(doc.Selection);
+  doc.Selection[0] = LeaveNoteMark(doc, doc.Selection[0]);
+  doc.DeleteText(doc.Selection,
+                 dfTrailingPars | dfClearCells | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
 }
 
 // The place is held by a bookmark while the text goes, which may lie before it, behind it, or on both sides.
-void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
-  const TCompoundFragment shown = Selection;
+void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
+  const TCompoundFragment shown = doc.Selection;
   if (move && shown.ContainsPosClosed(place)) return;
-  if (move) SelectLastMark(*this);
-  const TCompoundFragment source = Selection;
-  const bool leavesTable = move && !IsInTable(place.Par);
-  if (leavesTable) Selection = GetOwnCellsOfColumns(*this);  // a heading across them stays
-  const TCopiedCells cells = GetCopiedCells();
-  TPasteData data = leavesTable && cells != ccNone ? Copy(*this, GetCellRuns(*this, cells, false)) : CopySelection();
+  if (move) SelectLastMark(doc);
+  const TCompoundFragment source = doc.Selection;
+  const bool leavesTable = move && !doc.IsInTable(place.Par);
+  if (leavesTable) doc.Selection = GetOwnCellsOfColumns(doc);  // a heading across them stays
+  const TCopiedCells cells = GetCopiedCells(doc);
+  TPasteData data = leavesTable && cells != ccNone ? Copy(doc, GetCellRuns(doc, cells, false)) : CopySelection(doc);
   data.Select = true;
-  Selection = shown;
-  TPaster copy(*this, data);
+  doc.Selection = shown;
+  TPaster copy(doc, data);
   if (!copy.Prepare()) return;  // nothing goes that could not come back
-  Do.Run(
+  doc.Do.Run(
       daCopyFragmentsTo,
       [&] {
         TDocPos target = place;
         if (move) {
-          TField* mark = NewField(fkBookmark, 0, u"\x01");
+          TField* mark = doc.NewField(fkBookmark, 0, u"\x01");
           mark->Flags = ffHidden;
-          InsertFieldMarks(*mark, {place, GetParEndPos(place.Par)});
-          Selection = source;
-          DeleteMovedSelection();
-          target = FieldObjects.Contains(mark) ? GetFieldRange(*mark).Start : Caret;
-          if (FieldObjects.Contains(mark)) DeleteField(*mark);
+          doc.InsertFieldMarks(*mark, {place, doc.GetParEndPos(place.Par)});
+          doc.Selection = source;
+          DeleteMovedSelection(doc);
+          target = doc.FieldObjects.Contains(mark) ? doc.GetFieldRange(*mark).Start : doc.Caret;
+          if (doc.FieldObjects.Contains(mark)) doc.DeleteField(*mark);
         }
-        Selection.Reset();
-        Caret = target;
+        doc.Selection.Reset();
+        doc.Caret = target;
         std::optional<TPaster> moved;  // read once more: the names of the bookmarks that went are free again
-        TPaster& paster = move ? moved.emplace(*this, std::move(data), true) : copy;
+        TPaster& paster = move ? moved.emplace(doc, std::move(data), true) : copy;
         if (!paster.Prepare()) throw EAbort();
         paster.Run();
       },
       move ? std::optional(ukMove) : std::nullopt);
 }
 
-void TDocFiles::DuplicateSelection() {
-  TPasteData data = CopySelection();
+void DuplicateSelection(TDocFiles& doc) {
+  TPasteData data = CopySelection(doc);
   data.Select = true;
-  TPaster paster(*this, std::move(data));
+  TPaster paster(doc, std::move(data));
   if (!paster.Prepare()) return;
-  TCompoundFragment whole = Selection;
-  ExtendOverFollowingCollapsed(whole);
+  TCompoundFragment whole = doc.Selection;
+  doc.ExtendOverFollowingCollapsed(whole);
   const TDocPos end = whole[0].End;
   const auto duplicate = [&] {
     // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again.
-    const bool behindMark = end.Offset == GetParLength(end.Par);
-    const bool needsPlace =
-        behindMark && !IsInTable(end.Par) && (end.Par == GetCaretStoryRange(*this).End.Par || IsInTable(end.Par + 1));
-    Selection.Reset();
+    const bool behindMark = end.Offset == doc.GetParLength(end.Par);
+    const bool needsPlace = behindMark && !doc.IsInTable(end.Par) &&
+                            (end.Par == GetCaretStoryRange(doc).End.Par || doc.IsInTable(end.Par + 1));
+    doc.Selection.Reset();
     if (needsPlace) {
-      UpdateInsertFormat({end.Par, end.Offset - 1});
-      InsertText(u"\r", {end.Par, end.Offset - 1});
+      doc.UpdateInsertFormat({end.Par, end.Offset - 1});
+      doc.InsertText(u"\r", {end.Par, end.Offset - 1});
     }
-    Caret = behindMark ? TDocPos{GetVMergeOriginPar(end.Par + 1), 0} : end;
+    doc.Caret = behindMark ? TDocPos{doc.GetVMergeOriginPar(end.Par + 1), 0} : end;
     if (!paster.Prepare()) throw EAbort();
     paster.Run();
-    if (!needsPlace || Caret.Offset > 0) return;
-    const bool isCopy = Caret.Par == end.Par + 1;  // of a mark alone
-    const TDocPos last = GetParEndPos(Caret.Par - !isCopy);
-    if (!isCopy) DeleteText(GetParRange(Caret.Par), dfTrailingPars);
-    GetPostActions().Selection = TFragment{{end.Par + 1, 0}, last};
-    GetPostActions().Caret = Caret = {last.Par, last.Offset - 1};
+    if (!needsPlace || doc.Caret.Offset > 0) return;
+    const bool isCopy = doc.Caret.Par == end.Par + 1;  // of a mark alone
+    const TDocPos last = doc.GetParEndPos(doc.Caret.Par - !isCopy);
+    if (!isCopy) doc.DeleteText(doc.GetParRange(doc.Caret.Par), dfTrailingPars);
+    doc.GetPostActions().Selection = TFragment{{end.Par + 1, 0}, last};
+    doc.GetPostActions().Caret = doc.Caret = {last.Par, last.Offset - 1};
   };
-  Do.Run(daCopyFragmentsTo, duplicate, ukDuplicate);
+  doc.Do.Run(daCopyFragmentsTo, duplicate, ukDuplicate);
 }

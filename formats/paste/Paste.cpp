@@ -29,6 +29,7 @@
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/Copy.h"
 #include "formats/paste/Paster.h"
 #include "formats/paste/StylesThatMeet.h"
 #include "foundation/core/Errors.h"
@@ -60,7 +61,7 @@ bool NamesNoObjects(const TContent& content) {
 // Only the main text has notes: one that was cut would be lost elsewhere.
 static bool HoldsNote(const TPasteData& data) { return data.Data.find("{\\footnote") != data.Data.npos; }
 
-bool TDocFiles::Paste(TPasteData data) { return PasteInto(*this, std::move(data)) != ptNothing; }
+bool Paste(TDocFiles& doc, TPasteData data) { return PasteInto(doc, std::move(data)) != ptNothing; }
 
 TPasted PasteInto(TDocFiles& doc, TPasteData data, bool moved) {
   doc.CancelPreview();

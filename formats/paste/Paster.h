@@ -11,6 +11,7 @@
 #include "editing/tables/TableDraft.h"
 #include "editing/text/Seams.h"
 #include "formats/Document.h"
+#include "formats/PasteData.h"
 #include "formats/paste/FilePages.h"
 #include "formats/paste/RoomForText.h"
 
@@ -22,7 +23,7 @@ enum TPasted : uint8_t {
   ptAll,
   ptWithoutHeaders,  // of a file: see TPagesAround
 };
-// As TDocFiles::Paste. moved: the text was cut from this document, and stands nowhere in it.
+// As Paste (Copy.h). moved: the text was cut from this document, and stands nowhere in it.
 TPasted PasteInto(TDocFiles& doc, TPasteData data, bool moved = false);
 
 class TPaster {

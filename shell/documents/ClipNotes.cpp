@@ -1,4 +1,5 @@
 #include "shell/documents/ClipNotes.h"
+#include "formats/paste/Copy.h"
 
 #include <set>
 
@@ -172,7 +173,7 @@ void TClippyBank::TakeFromOthers() {
     if (isOwn || isOld || piece.Text.size() < 2) continue;
     const TFragment range{{piece.First, 0},
                           {piece.Last, after->GetParLength(piece.Last) - (piece.First == piece.Last)}};
-    Append(EndOf(*Doc), [&] { Doc->Paste(TPasteData::FromRtf(after->WriteRanges(range))); });
+    Append(EndOf(*Doc), [&] { Paste(*Doc, TPasteData::FromRtf(after->WriteRanges(range))); });
   }
 }
 
@@ -199,7 +200,7 @@ void TClippyBank::BeginWithoutLook() {
 }
 
 void TClippyBank::CopyFragment(TDoc& source) {
-  TPasteData data = source.CopySelection();
+  TPasteData data = CopySelection(source);
   data.ColumnBlock = false;
   data.PartialWords = true;
   // Text without the mark of its paragraph would look like the note before it. It isn't a heading or an item by itself.
@@ -212,7 +213,7 @@ void TClippyBank::CopyFragment(TDoc& source) {
   const bool unmarked = source.HasSelection() && end.Offset > 0 && end.Offset < source.GetParLength(end.Par);
   Append(EndOf(*Doc), [&] {
     if (IsPlainText(source.Format)) BeginWithoutLook();
-    Doc->Paste(std::move(data));
+    Paste(*Doc, std::move(data));
     if (unmarked) Doc->FormatParagraphs(Doc->GetParRange(Doc->Caret.Par), look);
   });
 }
@@ -247,7 +248,7 @@ void TClippyBank::PasteInto(TDoc& target) {
   } else if (all.End.Par > 0 && StandsBeforeText(target)) {
     all.End = Doc->GetParEndPos(all.End.Par);
   }
-  target.Paste(TPasteData::FromRtf(Doc->WriteRanges(all)));
+  Paste(target, TPasteData::FromRtf(Doc->WriteRanges(all)));
 }
 
 // They look like their template again.

@@ -1,4 +1,5 @@
 #include "shell/documents/SaveCopies.h"
+#include "formats/paste/Copy.h"
 
 #include <algorithm>
 
@@ -72,7 +73,7 @@ std::u16string InsertNameFromSelection(TDoc& doc) {
 }
 
 void SaveTextInsert(TDoc& doc) {
-  const bool cells = doc.GetCopiedCells() != ccNone;
+  const bool cells = GetCopiedCells(doc) != ccNone;
   const std::u16string folder = InsertFolder(cells ? TableInserts : ClipLibraryOptions.AddTextClip_RecentFolder);
   const TDocFormat format = IsSavableFormat(LastChoices.SaveSelAsFmt) ? LastChoices.SaveSelAsFmt : dfRTF;
   const std::u16string extension(DocFormats[format].Extension());

@@ -1,5 +1,6 @@
 // Previews, the occurrences of the selected text, and what has the same formatting.
 #include "editing/formatting/RevealedFormatting.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/EditOptions.h"
@@ -137,10 +138,10 @@ TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
   const TFragment all{{0, 0}, {4, 6}}, second{{2, 0}, {2, 5}}, two{{0, 0}, {2, 5}}, cut{{0, 1}, {2, 2}};
   const TFragment behindFirst = MakeCaretFragment(0, 2), beforeSecond = MakeCaretFragment(2, 0);
   const auto type = [&] { Type(u"x"); };
-  const auto paste = [&] { Doc.Paste(TPasteData::FromText(u"collé")); };
-  const auto pasteLine = [&] { Doc.Paste(TPasteData::FromRtf("{\\rtf1 ligne\\par}")); };
+  const auto paste = [&] { Paste(Doc, TPasteData::FromText(u"collé")); };
+  const auto pasteLine = [&] { Paste(Doc, TPasteData::FromRtf("{\\rtf1 ligne\\par}")); };
   const auto pastePicture = [&] {
-    Doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))});
+    Paste(Doc, {.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))});
   };
   const auto command = [](int id) { return [=] { ExecuteCommand(id); }; };
   const struct {
@@ -220,7 +221,7 @@ TEST_F(CommandTest, NoEditHidesTextUnderACollapsedHeading) {
   Open();
   const std::pair<const char*, std::function<void()>> edits[] = {
       {"move", [&] { ExecuteCommand(cmMoveParagraphsDown); }},
-      {"paste", [&] { Doc.Paste(TPasteData::FromRtf("{\\rtf1 colle\\par}")); }},
+      {"paste", [&] { Paste(Doc, TPasteData::FromRtf("{\\rtf1 colle\\par}")); }},
       {"level",
        [&] {
          Doc.Do.FormatParagraphs(TCompoundFragment(Doc.GetParRange(2)), {{ppOutlineLevel, BodyText}});

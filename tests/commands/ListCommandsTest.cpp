@@ -1,6 +1,7 @@
 // The commands on lists, and the gallery that they take their formats from.
 #include "commands/formatting/ListCommands.h"
 #include "commands/formatting/ListGallery.h"
+#include "formats/PasteData.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/LastChoices.h"

@@ -1,5 +1,6 @@
 // The commands on section breaks, linked headers and drop caps.
 #include "document/view/SelectedSections.h"
+#include "formats/paste/Copy.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
@@ -71,7 +72,7 @@ TEST_F(CommandTest, NothingPartsADropCapFromItsWord) {
       [] { ExecuteCommand(cmInsertNextPageBreak); },
       [&] { Doc.Do.InsertTable(1, 1); },
       [&] { Doc.Do.ApplySectionFormat(apFromHere, TSectionFormat{.ColumnCount = 2}); },
-      [&] { Doc.Paste(TPasteData::FromText(u"Deux.\r\n")); },
+      [&] { Paste(Doc, TPasteData::FromText(u"Deux.\r\n")); },
       [&] {
         Doc.Selection = TCompoundFragment(MakeFragment(1, 1, 2, 1));
         Doc.SelectionChanged();

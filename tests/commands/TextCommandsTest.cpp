@@ -1,5 +1,6 @@
 #include "commands/text/ProtectionCommands.h"
 #include "editing/text/MultipleTyping.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/EditOptions.h"
 #include "tests/commands/CommandWindow.h"
@@ -380,9 +381,9 @@ TEST_F(CommandTest, APastedPictureHidesNoOtherAndTakesTheFormatOfItsPlace) {
   text.Format({{cpBold, 1}}).Par(u"gras");
   Open();
   Doc.Select(Doc.GetParRange(0));
-  const TPasteData paragraph = Doc.CopySelection();
+  const TPasteData paragraph = CopySelection(Doc);
   Doc.SetCaretAt(1, 0, 0, cfClearSelection);
-  Doc.Paste(paragraph);
+  Paste(Doc, paragraph);
   ASSERT_EQ(Doc.Pars[1]->AnchoredShapes().Count(), 1);
   const TShape* copy = Doc.Pars[1]->AnchoredShapes()[0];
   EXPECT_EQ(copy->Rect.left - original->Rect.left, 180);
@@ -392,13 +393,13 @@ TEST_F(CommandTest, APastedPictureHidesNoOtherAndTakesTheFormatOfItsPlace) {
   EXPECT_FALSE(Doc.CanUndo());
 
   Doc.Select(1, 0, 1, 1);
-  TPasteData picture = Doc.CopySelection();
+  TPasteData picture = CopySelection(Doc);
   picture.AtCaret = true;
   Doc.SetCaretAt(1, 3);
-  Doc.Paste(picture);
+  Paste(Doc, picture);
   EXPECT_TRUE(Doc.GetShapeAt({1, 0}) && Doc.GetShapeAt({1, 3}));
   EXPECT_EQ(Doc.Pars[1]->GetPlainFormat(4)[cpBold], 1);
-  Doc.Paste({.Source = TPasteData::Link, .Text = u"https://a.fr"});
+  Paste(Doc, {.Source = TPasteData::Link, .Text = u"https://a.fr"});
   EXPECT_EQ(ParseHyperlinkField(Doc.FindFieldOfType({1, 6}, ftHyperlink)->Code).Target, u"https://a.fr");
 }
 

@@ -1,4 +1,5 @@
 #include "document/model/FieldTypes.h"
+#include "formats/paste/Copy.h"
 #include "foundation/managers/Fonts.h"
 #include "tests/editing/Thesis.h"
 
@@ -169,7 +170,7 @@ TEST(Notes, ComeBackWithAPictureOrALinkNextToTheMark) {
       TShape* shape = TDocBuilder(doc).Shape(900, 900);
       shape->MakeFillPicture();
       doc.Select({{doc.GetStoryEnd(stMainText), 0}, {doc.GetStoryEnd(stMainText), 1}});
-      doc.CopySelectionTo({doc.GetStoryStart(stFootnotes), 1}, true);
+      CopySelectionTo(doc, {doc.GetStoryStart(stFootnotes), 1}, true);
     }
     EXPECT_EQ(FindFault(doc), "");
     EXPECT_EQ(FindLoss(doc), "") << linked;

@@ -26,6 +26,7 @@
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/LetterCase.h"
 #include "formats/addresses/EnvelopeStyles.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
@@ -89,7 +90,7 @@ TPasteData CopyAny(TTurn& t, bool cells) {
   }
   doc.Select(range);
   if (TShape* shape = t.AnyShape(); shape && !shape->IsInline() && !doc.HasSelection()) doc.SelectedShapes.Add(shape);
-  TPasteData data = doc.CopySelection();
+  TPasteData data = CopySelection(doc);
   doc.SelectedShapes.Clear();
   doc.Selection = selection;
   doc.Caret = caret;
@@ -141,25 +142,25 @@ const TAction Actions[] = {
      }},
 
     // Pasting
-    {"paste", [](TTurn& t) { t.Doc.Paste(CopyAny(t, false)); }},
-    {"paste cells", [](TTurn& t) { t.Doc.Paste(CopyAny(t, true)); }},
+    {"paste", [](TTurn& t) { Paste(t.Doc, CopyAny(t, false)); }},
+    {"paste cells", [](TTurn& t) { Paste(t.Doc, CopyAny(t, true)); }},
     {"paste as", [](TTurn& t) {
        TPasteData data = CopyAny(t, true);
        data.Mode = TPasteMode(pmCurrentFormat + t.Below(5));
-       t.Doc.Paste(data);
+       Paste(t.Doc, data);
      }},
     {"paste lines", [](TTurn& t) {
        TPasteData data = t.Coin() ? TPasteData::FromText(u"a\tb\r\nc\td") : CopyAny(t, false);
        data.ColumnBlock = t.Coin();
-       t.Doc.Paste(data);
+       Paste(t.Doc, data);
      }},
-    {"paste document", [](TTurn& t) { t.Doc.Paste(TPasteData::FromRtf(t.Doc.WriteBytes(dfRTF))); }},
+    {"paste document", [](TTurn& t) { Paste(t.Doc, TPasteData::FromRtf(t.Doc.WriteBytes(dfRTF))); }},
     {"drag", [](TTurn& t) {
        const TDocPos place = DrawRange(t).Start;
        const bool reached = t.Doc.FindMarkOfKind(place, fkHeaderFooter) == t.Doc.EditedField;
-       if (t.Doc.HasSelection() && reached) t.Doc.CopySelectionTo(place, t.Coin());
+       if (t.Doc.HasSelection() && reached) CopySelectionTo(t.Doc, place, t.Coin());
      }},
-    {"duplicate", [](TTurn& t) { if (t.Doc.HasSelection() && !SelectionHasNoteEndMark(t.Doc)) t.Doc.DuplicateSelection(); }},
+    {"duplicate", [](TTurn& t) { if (t.Doc.HasSelection() && !SelectionHasNoteEndMark(t.Doc)) DuplicateSelection(t.Doc); }},
     {"character", [](TTurn& t) { InsertCharacter(t.Doc, u'§', t.Coin() ? u"Symbol" : u""); }},
 
     // Formats and styles

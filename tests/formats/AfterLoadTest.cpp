@@ -11,6 +11,7 @@
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/files/AfterLoad.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Fonts.h"
@@ -398,8 +399,8 @@ TEST(AfterLoad, WhatWasAskedOnceIsNotAskedOfCopies) {
     doc.StateFlags.set(sfEndWithParMark);
     ASSERT_TRUE(doc.LoadBytes(rtf));
     doc.Selection = doc.GetParRange(0);
-    doc.DuplicateSelection();
-    doc.CopySelectionTo({3, 0}, true);
+    DuplicateSelection(doc);
+    CopySelectionTo(doc, {3, 0}, true);
     doc.SaveCopyToFile(MakeTempFileNameOfKind(0), {.Format = dfDOCX, .ToMemory = false, .Range = doc.GetParRange(0)});
     EXPECT_EQ(questions.Count, 1);
 
@@ -407,7 +408,7 @@ TEST(AfterLoad, WhatWasAskedOnceIsNotAskedOfCopies) {
     places.Add({{2, 0}, {2, 1}});
     doc.SelectRanges(places);
     const int before = doc.Shapes.Count();
-    ASSERT_TRUE(doc.Paste({.Data = rtf}));  // from elsewhere
+    ASSERT_TRUE(Paste(doc, {.Data = rtf}));  // from elsewhere
     EXPECT_EQ(questions.Count, 2);
     EXPECT_EQ(doc.Shapes.Count() - before, answer ? 2 : 0);
   }

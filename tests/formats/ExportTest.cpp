@@ -12,6 +12,7 @@
 #include "formats/interchange/epub/Ebook.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/interchange/html/PageWriter.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
@@ -306,7 +307,7 @@ TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
   TDoc list;  // a part of a list keeps its numbers
   ASSERT_TRUE(list.LoadBytes("{\\rtf1{\\*\\pn\\pnlvlbody\\pndec{\\pntxta .}}un\\par deux\\par}"));
   list.Select(list.GetParRange(1));
-  EXPECT_HOLDS(FragmentOf(html::MakeClipboardHtml(list.CopySelection().Data, GetShownNumbers(list))), "2.");
+  EXPECT_HOLDS(FragmentOf(html::MakeClipboardHtml(CopySelection(list).Data, GetShownNumbers(list))), "2.");
   const std::string words = FragmentOf(html::MakeClipboardHtml(Start + "{\\i un} mot}"));
   EXPECT_TRUE(words.starts_with("<span") && words.ends_with("> mot</span>")) << words;
   EXPECT_HOLDS(FragmentOf(html::MakeClipboardHtml(Start + "mot }")), ">mot&nbsp;<");

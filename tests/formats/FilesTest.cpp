@@ -10,6 +10,7 @@
 #include "formats/Document.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/interchange/html/Export.h"
+#include "formats/paste/Copy.h"
 #include "formats/pictures/PictureBytes.h"
 #include "formats/pictures/PictureExport.h"
 #include "foundation/core/DocFormats.h"
@@ -207,7 +208,7 @@ TEST(Files, AnInsertedTextKeepsItsFontWhereColumnsNeedIt) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\fonttbl{\f0 Arial;}}\f0 avant\par apr\'e8s\par})"));
     doc.SetCaretAt(1, 0);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = Write(text)}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = Write(text)}));
     EXPECT_EQ(WideToUtf8(FontManager->FontOf(doc.Pars[1]->GetPlainFormat(1))->Name), font) << text;
     EXPECT_EQ(WideToUtf8(FontManager->FontOf(doc.Pars.Last()->GetPlainFormat(3))->Name), "Arial") << text;
   }
@@ -318,9 +319,9 @@ TEST(Files, PicturesOfAnEncryptedDocumentNeverLieOnTheDisk) {
   const int watch = inotify_init1(IN_NONBLOCK);
   ASSERT_GE(inotify_add_watch(watch, WideToUtf8(GetTempFolder()).c_str(), IN_CREATE), 0);
   again.Selection = again.GetDocumentRange();
-  again.DuplicateSelection();
+  DuplicateSelection(again);
   EXPECT_EQ(again.Shapes.Count(), 2);
-  EXPECT_NE(html::MakeClipboardHtml(again.CopySelection().Data).find("<img"), std::string::npos);
+  EXPECT_NE(html::MakeClipboardHtml(CopySelection(again).Data).find("<img"), std::string::npos);
   EXPECT_EQ(html::MakeExportCopy(again)->Shapes.Count(), 2);
   char event[4096];
   EXPECT_LT(read(watch, event, sizeof event), 0);

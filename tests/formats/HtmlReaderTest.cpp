@@ -5,6 +5,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "formats/Document.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/FileOptions.h"
@@ -478,7 +479,7 @@ TEST(HtmlReader, AFormulaThatIsNotFetchedIsWrittenInItsSentence) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\par}"));
   const std::string page = "<p><img src=a.png alt=photo>Si <img src=b.png alt='x²'> vaut 9.</p><p>Fin";
-  ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = OnClipboard(page, "http://127.0.0.1/")}));
+  ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Html, .Data = OnClipboard(page, "http://127.0.0.1/")}));
   EXPECT_EQ(Outline(doc), "Si x² vaut 9.¶Fin¶");
 }
 
@@ -491,7 +492,7 @@ TEST(HtmlReader, TheTextAloneIsPastedWithoutAskingForPictures) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\par}"));
     const std::string data = OnClipboard(page, "http://127.0.0.1/");
-    doc.Paste({.Source = TPasteData::Html, .Data = data, .Mode = pmCurrentFormat});
+    Paste(doc, {.Source = TPasteData::Html, .Data = data, .Mode = pmCurrentFormat});
     EXPECT_EQ(network.Questions, questions) << page;
     EXPECT_EQ(Outline(doc), questions == 0 ? "a¶d¶" : "¶");
   }
@@ -502,7 +503,7 @@ TEST(HtmlReader, ParagraphsStandAsFarApartWhereSpacesAddUp) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\par}"));
     doc.StateFlags.set(sfSpacesAddUp, addUp);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = OnClipboard("<p>a</p><p>b</p>", "http://127.0.0.1/")}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Html, .Data = OnClipboard("<p>a</p><p>b</p>", "http://127.0.0.1/")}));
     const int32_t after = doc.Pars[0]->Format[ppSpaceAfter], before = doc.Pars[1]->Format[ppSpaceBefore];
     EXPECT_GT(after, 0);
     EXPECT_EQ(before, addUp ? 0 : after);
@@ -531,7 +532,7 @@ TEST(HtmlReader, APasteIsOneStepAndAsksOnceUnlessItMayFetch) {
     doc.LoadBytes("{\\rtf1 " + std::string(rtf) + "}");
     const std::string before = Outline(doc);
     doc.Caret = {par, 0};
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = data}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Html, .Data = data}));
     EXPECT_EQ(Outline(doc), outline);
     EXPECT_EQ(network.Questions, allowed ? 0 : 1);
     EXPECT_EQ(network.Requests,
@@ -566,7 +567,7 @@ TEST(HtmlReader, TakesFromTheStylesOfTheDocumentWhatPagesDoNotSay) {
   heading.ParFormat.Set(ppList, static_cast<int32_t>(list->Handle()));
   heading.ParFormat.Set(ppListLevel, 0);
   const std::string page = "<h1>Titre</h1><p>texte</p><blockquote><p>cité</p></blockquote><p>suite</p>";
-  ASSERT_TRUE(target.Paste({.Source = TPasteData::Html, .Data = OnClipboard(page)}));
+  ASSERT_TRUE(Paste(target, {.Source = TPasteData::Html, .Data = OnClipboard(page)}));
   target.PaginateAll();
   EXPECT_EQ(target.Pars[0]->GetListNumberText(), u"1. ");
   EXPECT_EQ(target.Pars[0]->Format[ppKeepWithNext], 1);

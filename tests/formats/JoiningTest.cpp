@@ -6,6 +6,7 @@
 
 #include "editing/Actions.h"
 #include "formats/Document.h"
+#include "formats/paste/Copy.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/DescribeDocument.h"
@@ -105,13 +106,12 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
     ASSERT_TRUE(source.LoadBytes(Write(from, 's')));
     const auto brought = Look(source, 's');
     source.SelectRanges(source.GetMainTextRange());
-    const TPasteData whole = source.CopySelection();
+    const TPasteData whole = CopySelection(source);
     source.Select(0, 0, 1, 2);
     const struct {
       const char* Name;
       TPasteData Data;
-    } ways[] = {
-        {"file", {.Source = TPasteData::File, .Text = name}}, {"copy", whole}, {"part", source.CopySelection()}};
+    } ways[] = {{"file", {.Source = TPasteData::File, .Text = name}}, {"copy", whole}, {"part", CopySelection(source)}};
     for (size_t to = 0; to < std::size(Kinds); to++) {
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes(Write(to, 't')));
@@ -123,7 +123,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
                        std::to_string(place.Par) + "," + std::to_string(place.Offset));
           doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
           const std::string here = {'t', "abcc"[place.Par]};  // the last, empty one stands on the pages of "c"
-          ASSERT_TRUE(doc.Paste(data));
+          ASSERT_TRUE(Paste(doc, data));
           const auto after = Look(doc, 't');
           const bool joins = place.Offset > 0 &&
                              data.Source != TPasteData::File;  // then the paragraph looks like the one that comes in
@@ -182,7 +182,7 @@ TEST(Joining, TheTextBehindGoesOnWithTheHeadersBefore) {
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes("{\\rtf1{\\header ancien\\par}un\\par deux\\par trois" + upright + "quatre\\par}"));
       doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
-      ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+      ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
       doc.UpdateSectionRanges();
       const auto shown = [&](const char16_t* text) {
         for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {

@@ -10,6 +10,7 @@
 #include "editing/Actions.h"
 #include "editing/text/Deletion.h"
 #include "formats/Document.h"
+#include "formats/paste/Copy.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -108,17 +109,17 @@ TEST(MeetingTexts, AreTheSameWhetherDroppedOrPasted) {
   TDoc doc;
   for (const TCase& test : BuildMeetings(doc)) {
     const auto paste = [&](bool cut) {
-      const TPasteData data = doc.CopySelection();
+      const TPasteData data = CopySelection(doc);
       if (cut) {
         SelectLastMark(doc);
         doc.Do.DeleteText(doc.Selection, dfTrailingPars | dfSpacesByWord);
       }
       doc.SetCaretAt(test.Place.Par, test.Place.Offset, INT32_MAX, cfClearSelection);
-      doc.Paste(data);
+      Paste(doc, data);
     };
     const std::vector<std::string> pasted = After(doc, test, [&] { paste(false); });
-    EXPECT_EQ(pasted, After(doc, test, [&] { doc.CopySelectionTo(test.Place, false); })) << NameOf(doc, test);
-    EXPECT_EQ(After(doc, test, [&] { paste(true); }), After(doc, test, [&] { doc.CopySelectionTo(test.Place, true); }))
+    EXPECT_EQ(pasted, After(doc, test, [&] { CopySelectionTo(doc, test.Place, false); })) << NameOf(doc, test);
+    EXPECT_EQ(After(doc, test, [&] { paste(true); }), After(doc, test, [&] { CopySelectionTo(doc, test.Place, true); }))
         << NameOf(doc, test);
   }
 }
@@ -148,9 +149,9 @@ TEST(MeetingTexts, StayAsTheyAreWhenTheyAreParagraphs) {
     wanted.insert(wanted.end(), come.begin(), come.end());
     wanted.insert(wanted.end(), behind.begin(), behind.end());
     std::vector<std::string> pasted = After(doc, test, [&] {
-      const TPasteData data = doc.CopySelection();
+      const TPasteData data = CopySelection(doc);
       doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
-      doc.Paste(data);
+      Paste(doc, data);
     });
     for (auto* pars : {&wanted, &pasted}) {
       for (std::string& par : *pars) std::erase(par, ' ');  // one comes between words
@@ -165,9 +166,9 @@ TEST(MeetingTexts, StayAsTheyAreBehindAHeadingThatAPageBreakEnds) {
                             R"(heading 1;}})" +
                             MakePar('T', "texte") + MakePar('H', R"(Titre\page)") + MakePar('T', "fin") + "}"));
   const std::vector<std::string> pasted = After(doc, {{{0, 0}, {1, 0}}, {}}, [&] {
-    const TPasteData data = doc.CopySelection();
+    const TPasteData data = CopySelection(doc);
     doc.SetCaretAt(1, 5, INT32_MAX, cfClearSelection);
-    doc.Paste(data);
+    Paste(doc, data);
   });
   ASSERT_EQ(pasted.size(), 5u);  // the break stays in one of its own
   EXPECT_EQ(pasted[1], "H:Titre");
@@ -179,11 +180,11 @@ TEST(MeetingTexts, ComeToSeveralPlacesAlike) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par b c\par d\par x\par y\par z\par})"));
   doc.Select({{3, 0}, {5, 0}});
-  const TPasteData data = doc.CopySelection();
+  const TPasteData data = CopySelection(doc);
   TCompoundFragment places(TFragment{{0, 0}, {0, 1}});
   places.Add({{1, 2}, {1, 3}});
   doc.SelectRanges(places);
-  ASSERT_TRUE(doc.Paste(data));
+  ASSERT_TRUE(Paste(doc, data));
   EXPECT_EQ(Describe(doc, doc.GetMainTextRange()).front(), "T:x");
 }
 
@@ -193,12 +194,12 @@ TEST(MeetingTexts, ComeToTheOnlyPlaceOfSeveralRanges) {
   ASSERT_TRUE(doc.LoadBytes(
       R"({\rtf1 a\par\trowd\cellx2000\intbl b\cell\row\trowd\cellx2000\cellx3000\intbl c\cell\cell\row\pard d\sect e\par})"));
   doc.Select({{6, 0}, {7, 1}});
-  const TPasteData data = doc.CopySelection();
+  const TPasteData data = CopySelection(doc);
   TCompoundFragment places(TFragment{{0, 0}, {2, 1}});
   places.Add({{5, 0}, {5, 1}});
   doc.SelectRanges(places);
   doc.Caret = {5, 0};
-  ASSERT_TRUE(doc.Paste(data));
+  ASSERT_TRUE(Paste(doc, data));
   for (int par = 0; par < doc.Pars.Count(); par++) EXPECT_FALSE(doc.Pars[par]->GetSectionBreak() && doc.IsInTable(par));
 }
 

@@ -4,6 +4,7 @@
 #include "editing/generated/Index.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -18,7 +19,7 @@ TEST(Paste, APartOfALinkIsOne) {
     TDoc target;
     Build(target, "end¶");
     source.Select(MakeParFragment(0, 9, end));
-    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
     const TField* link = target.FindFieldOfType({0, 1}, ftHyperlink);
     ASSERT_TRUE(link);
     EXPECT_EQ(target.GetText(target.GetFieldRange(*link)), u"lien bleu");
@@ -41,7 +42,7 @@ TEST(Paste, APartOfAResultIsText) {
     TDoc target;
     Build(target, "end¶");
     source.Select(range);
-    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
     EXPECT_EQ(target.CollectFields(target.GetDocumentRange(), fkField, type).Count(), fields) << range.End.Offset;
   }
 }
@@ -51,7 +52,7 @@ TEST(Paste, ALineTakesThePlaceOfAParagraphWithoutAnEmptyOne) {
     TDoc doc;
     Build(doc, "un¶deux¶trois¶");
     doc.Select(doc.GetParRange(1));
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(std::u16string(u"x") + end)); }), "un¶x¶trois¶");
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromText(std::u16string(u"x") + end)); }), "un¶x¶trois¶");
   }
 }
 
@@ -75,7 +76,7 @@ TEST(Paste, LinesStayLinesBesideAHeadingAndLeaveNoEmptyOne) {
       SaveFileBytes(name, test.Text);
       const TPasteData data =
           isFile ? TPasteData{.Source = TPasteData::File, .Text = name} : TPasteData::FromText(Utf8ToWide(test.Text));
-      EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), stands ? "T¶x¶y¶¶" : test.Outline) << isFile;
+      EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), stands ? "T¶x¶y¶¶" : test.Outline) << isFile;
       std::string headings;
       for (int par = 0; par < doc.Pars.Count(); par++)
         headings += IsHeading(*doc.Pars[par]) ? static_cast<char>(doc.Pars[par]->GetChar(0)) : '.';
@@ -89,7 +90,7 @@ TEST(Paste, AnEmptyHeadingTakesOneLineButNoMore) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\fs24 Normal;}{\s1\b\fs40 heading 1;}}\s1\b\fs40\par T\par})"));
     doc.SetCaretAt(0, 0);
-    Outcome(doc, [&] { doc.Paste(TPasteData::FromText(text)); });
+    Outcome(doc, [&] { Paste(doc, TPasteData::FromText(text)); });
     EXPECT_EQ(IsHeading(*doc.Pars[0]), isHeading);
     EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpSize], isHeading ? 40 : 24);
     EXPECT_TRUE(IsHeading(*doc.Pars[isHeading ? 1 : 2]));
@@ -112,7 +113,7 @@ TEST(Paste, TextCopiedFromATextFileLooksLikeItsNewPlace) {
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s1\i\li500 Quote;}}\s1\i\li500 q q\par\par})"));
     source.Select(copied);
     doc.SetCaretAt(place.Par, place.Offset);
-    Outcome(doc, [&] { doc.Paste(source.CopySelection()); });
+    Outcome(doc, [&] { Paste(doc, CopySelection(source)); });
   };
   for (const auto& [copied, place, result] : cases) {
     TDoc doc;
@@ -132,7 +133,7 @@ TEST(Paste, TextMayHoldTheWordsThatDescribeACopy) {
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1 dans {\b\\copiedtext}\par})"));
   Build(target, "end¶");
   source.Select(MakeParFragment(0, 0, 16));
-  ASSERT_TRUE(target.Paste(source.CopySelection()));
+  ASSERT_TRUE(Paste(target, CopySelection(source)));
   EXPECT_EQ(target.Pars[0]->GetPlainFormat(10)[cpBold], 1);
 }
 
@@ -141,7 +142,7 @@ TEST(Paste, SpacesComeBetweenWordsButNotIntoOne) {
     TDoc doc;
     Build(doc, "Cote tout¶");
     doc.Caret = {0, at};
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromRtf(R"({\rtf1 ntrac})")); }), text);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromRtf(R"({\rtf1 ntrac})")); }), text);
   }
 }
 
@@ -163,7 +164,7 @@ TEST(Paste, WordsGetTheirSpacesAndKeepTheirLook) {
     source.Selection = MakeParFragment(0, 3, whole ? 6 : 5);
     target.Caret = {0, 4};
     if (replaced > 0) target.Selection = MakeParFragment(0, 4, 4 + replaced);
-    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), result);
+    EXPECT_EQ(Outcome(target, [&] { Paste(target, CopySelection(source)); }), result);
     EXPECT_EQ(target.Pars[0]->GetPlainFormat(6)[cpBold], 0);
     EXPECT_EQ(target.Pars[0]->GetPlainFormat(target.GetParLength(0) - 1)[cpBold], 1);
   }
@@ -174,10 +175,10 @@ TEST(Paste, TheSpaceBehindABoxToTickIsText) {
   ASSERT_TRUE(
       doc.LoadBytes("{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1\\fcharset2 Wingdings;}}{\\f1\\fs40\\'fd}\\f0  benne\\par}"));
   doc.Selection = MakeParFragment(0, 0, 1);
-  const TPasteData box = doc.CopySelection();
+  const TPasteData box = CopySelection(doc);
   doc.Do.DeleteText(doc.Selection, dfAdjustSpaces);
   EXPECT_EQ(Outline(doc), "benne¶");
-  doc.Paste(box);
+  Paste(doc, box);
   EXPECT_EQ(Outline(doc), "ý benne¶");
   for (const TCharProp prop : {cpFont, cpSize})
     EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[prop], doc.Pars[0]->GetPlainFormat(3)[prop]);
@@ -188,7 +189,7 @@ TEST(Paste, ALetterThatTheKeyboardLacksGoesIntoItsWord) {
   TDoc doc;
   Build(doc, "clairage¶");
   doc.Caret = {0, 0};
-  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"É")); }), "Éclairage¶");
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromText(u"É")); }), "Éclairage¶");
 }
 
 TEST(Paste, WhatIsPastedBackIsAsItWas) {
@@ -217,9 +218,9 @@ TEST(Paste, WhatIsPastedBackIsAsItWas) {
                               R"({\field{\*\fldinst HYPERLINK "http://a.fr"}{\fldrslt Trois}}\par})"));
     const std::string before = doc.WriteRanges(doc.GetMainTextRange());
     doc.Select(range);
-    const TPasteData copy = doc.CopySelection();
+    const TPasteData copy = CopySelection(doc);
     if (cut) doc.Do.DeleteText(doc.Selection, dfTrailingPars);
-    doc.Paste(copy);
+    Paste(doc, copy);
     EXPECT_EQ(doc.WriteRanges(doc.GetMainTextRange()), before) << what;
   }
 }
@@ -228,10 +229,10 @@ TEST(Paste, ParagraphsLeaveTheSpaceWithWhichTheNextOneBegins) {
   TDoc doc;
   Build(doc, "un¶  deux¶ trois¶");
   doc.Select(doc.GetParRange(0));
-  const TPasteData copy = doc.CopySelection();
+  const TPasteData copy = CopySelection(doc);
   doc.Selection.Reset();
   doc.SetCaretAt(2, 0);
-  doc.Paste(copy);
+  Paste(doc, copy);
   EXPECT_EQ(Outline(doc), "un¶  deux¶un¶ trois¶");
 }
 
@@ -243,7 +244,7 @@ TEST(Paste, TouchesASignAsTheTextInItsPlaceDid) {
       Build(doc, before);
       doc.Select(0, from, 0, to);
       if (cut) doc.Do.DeleteText(doc.Selection, dfSpacesByWord);
-      doc.Paste(TPasteData::FromText(u"page"));
+      Paste(doc, TPasteData::FromText(u"page"));
       EXPECT_EQ(Outline(doc), after) << cut;
     }
   }
@@ -255,11 +256,11 @@ TEST(Paste, AChapterWithoutItsLastMarkStandsAboveTheNextOne) {
   ASSERT_TRUE(doc.LoadBytes(
       R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 A\par\pard\plain a\par\s1 B\par\pard\plain b\sect c\par})"));
   doc.Select(2, 0, 3, 1);
-  const TPasteData chapter = doc.CopySelection();
+  const TPasteData chapter = CopySelection(doc);
   doc.Do.DeleteText(TFragment{{2, 0}, {3, 1}}, dfTrailingPars);
   EXPECT_EQ(doc.Pars[2]->GetStyle()->Id, siNormal);
   doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
-  ASSERT_TRUE(doc.Paste(chapter));
+  ASSERT_TRUE(Paste(doc, chapter));
   EXPECT_EQ(Outline(doc), "B¶b¶A¶a¶§c¶");
 }
 
@@ -268,7 +269,7 @@ TEST(Paste, TheLastParagraphIsCutAndComesBack) {
   TDoc doc;
   Build(doc, "un¶deux¶");
   doc.Do.DeleteText(TFragment{{1, 0}, {2, 0}}, dfSpacesByWord);
-  doc.Paste(TPasteData::FromText(u"trois"));
+  Paste(doc, TPasteData::FromText(u"trois"));
   EXPECT_EQ(Outline(doc), "un¶trois¶");
 }
 
@@ -276,14 +277,14 @@ TEST(Paste, ParagraphsThatTakeTheOthersPlaceLeaveTheNextOneAlone) {
   TDoc source;
   Build(source, "un¶deux¶");
   source.Select(0, 0, 1, 4);  // without the last mark
-  const TPasteData copies[] = {source.CopySelection(), TPasteData::FromText(u"un\rdeux"),
+  const TPasteData copies[] = {CopySelection(source), TPasteData::FromText(u"un\rdeux"),
                                TPasteData::FromText(u"un\rdeux\r")};
   for (const TPasteData& copy : copies) {
     TDoc doc;
     Build(doc, "a¶b¶");
     doc.FormatParagraphs(TCompoundFragment(doc.GetParRange(1)), {{ppAlignment, paCenter}});
     doc.Select(0, 0, 1, 0);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copy); }), "un¶deux¶b¶");
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, copy); }), "un¶deux¶b¶");
     EXPECT_NE(doc.Pars[1]->Format[ppAlignment], paCenter);
     EXPECT_EQ(doc.Pars[2]->Format[ppAlignment], paCenter);
   }
@@ -321,9 +322,9 @@ TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
     doc.Caret = test.Selection.Start;
     const auto action = [&] {
       if (test.MovedTo)
-        doc.CopySelectionTo(*test.MovedTo, true);
+        CopySelectionTo(doc, *test.MovedTo, true);
       else
-        doc.DuplicateSelection();
+        DuplicateSelection(doc);
     };
     EXPECT_EQ(Outcome(doc, action), test.Result);
   }
@@ -333,7 +334,7 @@ TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a m{\\*\\bkmkstart ici}o{\\*\\bkmkend ici}t b\\par}"));
   doc.Selection = MakeParFragment(0, 2, 5);
-  doc.CopySelectionTo({0, 0}, true);
+  CopySelectionTo(doc, {0, 0}, true);
   ASSERT_TRUE(doc.FindBookmark(u"ici"));
   EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"ici")), MakeParFragment(0, 1, 2));
 }
@@ -344,20 +345,20 @@ TEST(Paste, WordsOfALinkThatComeBackIntoItAreAPartOfIt) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1 Voir " + address + "le grand rapport annuel}} demain\\par}"));
     doc.Selection = MakeParFragment(0, 5, 8);
-    doc.CopySelectionTo({0, to}, false);
+    CopySelectionTo(doc, {0, to}, false);
     EXPECT_EQ(doc.CollectFields(doc.GetDocumentRange(), fkField, ftHyperlink).Count(), links) << to;
   }
   TDoc whole;
   ASSERT_TRUE(whole.LoadBytes("{\\rtf1 Voir " + address + "le grand rapport}}\\par}"));
   whole.Selection = MakeParFragment(0, 0, 7);
-  whole.Paste(whole.CopySelection());
+  Paste(whole, CopySelection(whole));
   EXPECT_EQ(whole.CollectFields(whole.GetDocumentRange(), fkField, ftHyperlink).Count(), 1);
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 Voir " + address + "http://a.fr/}}\\par}"));
   doc.Selection = MakeParFragment(0, 7, 14);
-  const TPasteData cut = doc.CopySelection();
+  const TPasteData cut = CopySelection(doc);
   doc.Do.DeleteText(doc.Selection);
-  doc.Paste(cut);
+  Paste(doc, cut);
   ASSERT_EQ(doc.CollectFields(doc.GetDocumentRange(), fkField, ftHyperlink).Count(), 1);
   EXPECT_EQ(ParseHyperlinkField(doc.FindFieldOfType({0, 6}, ftHyperlink)->Code).Target, u"http://a.fr/");
 }
@@ -368,9 +369,9 @@ TEST(Paste, WhatIsCutAndPutBackStandsAsBefore) {
     TDoc doc;
     TDocBuilder(doc).Par(text);
     doc.Selection = TCompoundFragment(MakeParFragment(0, from, to));
-    const TPasteData data = doc.CopySelection();
+    const TPasteData data = CopySelection(doc);
     doc.Do.DeleteText(doc.Selection, dfSpacesByWord);
-    doc.Paste(data);
+    Paste(doc, data);
     EXPECT_EQ(doc.GetRangeText(doc.GetParRange(0)), std::u16string(text) + u"\r\n") << from;
   }
 }
@@ -382,7 +383,7 @@ TEST(Paste, ManyPlacesOfALongParagraphChangeLikeOneAfterTheOther) {
     return [rtf = std::string(rtf)](TDoc& doc) {
       TPasteData data = TPasteData::FromRtf(rtf);
       data.PartialWords = true;
-      doc.Paste(data);
+      Paste(doc, data);
     };
   };
   const TEdit edits[] = {
@@ -436,7 +437,7 @@ TEST(Paste, ADocumentOrATitleBeginsALineBehindTheWordsOfOthers) {
     else
       source.SelectStory();
     doc.SetCaretAt(0, 3);
-    ASSERT_TRUE(doc.Paste(source.CopySelection()));
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
     EXPECT_TRUE(Outline(doc).starts_with("eau¶un¶deux¶")) << Outline(doc);
     EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
   }
@@ -449,7 +450,7 @@ TEST(Paste, ABookmarkHoldsTheParagraphsThatTakeThePlaceOfItsOwn) {
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par{\*\bkmkstart m}Titre\par )" + std::string(end)));
       doc.Select(MakeFragment(1, 0, last, last == 2 ? 5 : 0));
-      ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(R"({\rtf1\b neuf\par\b0 et plus\par})")));
+      ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1\b neuf\par\b0 et plus\par})")));
       ASSERT_TRUE(doc.FindBookmark(u"m"));
       EXPECT_EQ(doc.GetRangeText(doc.GetFieldRange(*doc.FindBookmark(u"m"))).substr(0, 13), u"neuf\r\net plus");
       doc.Undo();
@@ -464,7 +465,7 @@ TEST(Paste, AParagraphStandsAboveTheRestOfTheLastOneThatItReplaces) {
   const TPasteData data = TPasteData::FromRtf(R"({\rtf1\b neuf\par})");
   for (const auto& [from, outline] : {std::pair{0, "neuf¶quatre¶"}, {3, "un ¶neuf¶quatre¶"}}) {
     doc.Select(MakeFragment(0, from, 1, 6));
-    ASSERT_TRUE(doc.Paste(data));
+    ASSERT_TRUE(Paste(doc, data));
     EXPECT_EQ(Outline(doc), outline);
     EXPECT_EQ(doc.Pars[doc.GetStoryEnd(stMainText)]->Format[ppAlignment], paCenter) << from;
     doc.Undo();
@@ -478,7 +479,7 @@ TEST(Paste, AParagraphLeavesTheWordsBehindWhichItComesAsTheyAre) {
     Build(doc, "eau¶");
     source.Select(0, 0, 1, 0);
     doc.SetCaretAt(0, 3);
-    ASSERT_TRUE(doc.Paste(source.CopySelection()));
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
     EXPECT_EQ(Outline(doc), "eau¶" + std::string(line) + "¶");
     EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
     EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], paCenter);
@@ -490,9 +491,9 @@ TEST(Paste, TheLastParagraphIsAsItWasOnAnEmptyLineAlsoWithoutItsMark) {
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc a\par\qj\li300 b\par\pard\qr\par c\par})"));
   for (const auto& [par, offset, alignment] : {std::tuple(2, 0, paJustify), {3, 1, paJustify}}) {
     doc.Select(0, 0, 1, 1);
-    const TPasteData copy = doc.CopySelection();
+    const TPasteData copy = CopySelection(doc);
     doc.SetCaretAt(par, offset, INT32_MAX, cfClearSelection);
-    ASSERT_TRUE(doc.Paste(copy));
+    ASSERT_TRUE(Paste(doc, copy));
     EXPECT_EQ(doc.Pars[doc.Caret.Par]->Format[ppAlignment], alignment);
     doc.Undo();
   }
@@ -517,9 +518,9 @@ TEST(Paste, FromTheEndOfALineComeTheParagraphsBelowItOnly) {
                       R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
                       R"(\s1 T\par\pard a\par b\par{\ls1 i\par j\par}\pard c\par\s1 U\par})"));
     doc.Select(copied);
-    const TPasteData copy = doc.CopySelection();
+    const TPasteData copy = CopySelection(doc);
     doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
-    ASSERT_TRUE(doc.Paste(copy));
+    ASSERT_TRUE(Paste(doc, copy));
     EXPECT_EQ(Outline(doc), outline);
     for (int i = 0; i < doc.Pars.Count(); i++) {
       const char16_t text = doc.Pars[i]->GetChar(0);
@@ -547,18 +548,18 @@ TEST(Paste, AReplacedParagraphLeavesNeitherAnEmptyOneNorTheNextSectionOpen) {
     doc.StateFlags.set(sfEndWithParMark);
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par b\\sect c\\par d\\par}"));
     doc.Select(c.Selected);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(c.Data); }), c.Outcome);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, c.Data); }), c.Outcome);
   }
 }
 
 // Whole lines that keys select reach up to the next section. Its end belongs to the paragraphs in front of them, too.
 TEST(Paste, TheEndOfASectionGoesOnlyWithAllOfItOrWithTextOnBothSides) {
   const auto erase = [](TDoc& doc) { doc.Do.DeleteText(doc.Selection, dfTrailingPars); };
-  const auto move = [](TDoc& doc) { doc.CopySelectionTo({0, 0}, true); };
-  const auto copy = [](TDoc& doc) { doc.CopySelectionTo({0, 0}, false); };
-  const auto copyBelow = [](TDoc& doc) { doc.CopySelectionTo({doc.GetStoryEnd(stMainText), 0}, false); };
+  const auto move = [](TDoc& doc) { CopySelectionTo(doc, {0, 0}, true); };
+  const auto copy = [](TDoc& doc) { CopySelectionTo(doc, {0, 0}, false); };
+  const auto copyBelow = [](TDoc& doc) { CopySelectionTo(doc, {doc.GetStoryEnd(stMainText), 0}, false); };
   const auto type = [](TDoc& doc) { doc.Do.TypeText(u"x"); };
-  const auto paste = [](TDoc& doc) { doc.Paste(TPasteData::FromRtf("{\\rtf1 x}")); };
+  const auto paste = [](TDoc& doc) { Paste(doc, TPasteData::FromRtf("{\\rtf1 x}")); };
   const struct {
     const char* Text;
     TFragment Selected;
@@ -597,7 +598,7 @@ TEST(Paste, ASentenceStaysOneWhenAWordOfItIsReplaced) {
     Build(doc, "a b c¶");
     source.Select(MakeFragment(0, 0, copied, 2));
     doc.Select(MakeParFragment(0, 2, 3));
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), outcome);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }), outcome);
     EXPECT_EQ(doc.Pars[0]->Format[ppStyle], 0);  // no heading
   }
 }
@@ -613,10 +614,10 @@ TEST(Paste, WhatIsMovedBehindWordsLeavesThemAlone) {
     ASSERT_TRUE(
         doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard\plain a\par b \par c\par})"));
     doc.SelectRanges(MakeFragment(first, 0, behind, 0));
-    const TPasteData data = doc.CopySelection();
+    const TPasteData data = CopySelection(doc);
     doc.Do.DeleteText(doc.Selection);
     doc.SetCaretAt(par, offset, INT32_MAX, cfClearSelection);
-    doc.Paste(data);
+    Paste(doc, data);
     EXPECT_EQ(Outline(doc), outline);
     for (int i = 0; i < doc.Pars.Count(); i++)
       EXPECT_EQ(doc.Pars[i]->GetStyle()->IsHeading(), doc.Pars[i]->GetChar(0) == u'T') << i;
@@ -631,6 +632,6 @@ TEST(Paste, SelectedRowEndsAreNoPlace) {
   doc.Selection = MakeParFragment(2, 0, 1);
   doc.Selection.Add(MakeParFragment(5, 0, 1));
   doc.Caret = {6, 0};
-  EXPECT_TRUE(doc.Paste(TPasteData::FromRtf(R"({\rtf1 x\par})")));
+  EXPECT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1 x\par})")));
   EXPECT_EQ(doc.Pars[6]->GetText()[0], u'x');
 }

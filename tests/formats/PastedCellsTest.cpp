@@ -6,6 +6,7 @@
 #include "editing/generated/StaleTables.h"
 #include "editing/pages/SectionHeaders.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -39,13 +40,13 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
     Build(source, Letters);
     Build(target, Digits);
     SelectPars(source, test.Copied);
-    TPasteData data = source.CopySelection();
+    TPasteData data = CopySelection(source);
     data.Mode = test.Mode;
     if (test.Target.size() > 1)
       SelectPars(target, test.Target);
     else
       target.Caret = {test.Target[0], 0};
-    EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), test.Result);
+    EXPECT_EQ(Outcome(target, [&] { Paste(target, data); }), test.Result);
   }
 }
 
@@ -56,19 +57,19 @@ TEST(Paste, CellsStayCellsInTheCurrentFormat) {
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1" + row + R"(N\cell\b a\par b\b0\cell\row M\cell c\cell\row\pard x\par)" + row +
                             R"(P\cell 1\cell\row Q\cell 2\cell\row\pard end\par})"));
   SelectPars(doc, {1, 2, 5});
-  TPasteData data = doc.CopySelection();
+  TPasteData data = CopySelection(doc);
   data.Mode = pmCurrentFormat;
   SelectPars(doc, {9, 12});
-  EXPECT_TRUE(doc.Paste(data));
+  EXPECT_TRUE(Paste(doc, data));
   EXPECT_EQ(Outline(doc), "N|a¶b|/M|c|/x¶P|a¶b|/Q|c|/end¶");
   EXPECT_EQ(doc.Pars[9]->GetPlainFormat(1)[cpBold], 0);
 
   SelectPars(doc, {0});
-  data = doc.CopySelection();
+  data = CopySelection(doc);
   data.Mode = pmCurrentFormat;
   doc.Selection.Reset();
   doc.SetCaretAt(5, 0);
-  EXPECT_TRUE(doc.Paste(data));
+  EXPECT_TRUE(Paste(doc, data));
   EXPECT_EQ(Outline(doc), "N|a¶b|/M|N c|/x¶P|a¶b|/Q|c|/end¶") << "a single one joins the text at the caret";
 }
 
@@ -78,10 +79,10 @@ TEST(Paste, RowsTakePartInTheStripesOfTheirTable) {
   const TList<TTableRow*> rows = doc.GetTableRows(0);
   for (int row = 1; row < rows.Count(); row++) rows[row]->Cells[0].Shading = row % 2 ? 0xFF : 0xFF00;
   doc.Select(doc.GetRowRange(2));
-  const TPasteData row = doc.CopySelection();
+  const TPasteData row = CopySelection(doc);
   doc.Selection.Reset();
   doc.SetCaretAt(6, 0);
-  doc.Paste(row);
+  Paste(doc, row);
   const TList<TTableRow*> striped = doc.GetTableRows(0);
   ASSERT_EQ(striped.Count(), 7);
   for (int i = 1; i < 7; i++) EXPECT_EQ(striped[i]->Cells[0].Shading, i % 2 ? 0xFF : 0xFF00) << i;
@@ -99,9 +100,9 @@ TEST(Paste, RowsAboveTheHeaderRowOrInItsPlaceAreRepeated) {
     Build(doc, "a|/b|/c|/end¶");
     doc.GetTableRows(0)[0]->HeaderRow = true;
     doc.Select(copied);
-    const TPasteData rows = doc.CopySelection();
+    const TPasteData rows = CopySelection(doc);
     doc.Select(place);
-    doc.Paste(rows);
+    Paste(doc, rows);
     std::vector<bool> headers;
     for (const TTableRow* each : doc.GetTableRows(0)) headers.push_back(each->HeaderRow);
     EXPECT_EQ(headers, expected);
@@ -113,9 +114,9 @@ TEST(Paste, AParagraphTakesThePlaceOfTheLastOneOfASectionOrAboveATable) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par t\par\trowd\cellx900\intbl c\cell\row\pard s\sect\pard e\par})"));
     doc.Select(doc.GetParRange(0));
-    const TPasteData data = doc.CopySelection();
+    const TPasteData data = CopySelection(doc);
     doc.Select(doc.GetParRange(place));
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), place == 1 ? "a¶a¶c|/s§e¶" : "a¶t¶c|/a§e¶");
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), place == 1 ? "a¶a¶c|/s§e¶" : "a¶t¶c|/a§e¶");
   }
 }
 
@@ -140,14 +141,14 @@ TEST(Paste, RowsLeaveMergedCellsWhole) {
   const auto before = names(source);
   for (const int copied : {0, 1, 4}) {
     source.Selection = TCompoundFragment(source.GetRowRange(3 * copied));
-    const TPasteData data = source.CopySelection();
+    const TPasteData data = CopySelection(source);
     for (int row = 0; row < 6; row++) {
       for (const bool over : {false, true}) {
         TDoc target;
         build(target);
         target.Caret = {3 * row, 0};
         if (over) target.Selection = TCompoundFragment(target.GetRowRange(3 * row));
-        SCOPED_TRACE(Outcome(target, [&] { target.Paste(data); }));
+        SCOPED_TRACE(Outcome(target, [&] { Paste(target, data); }));
         EXPECT_EQ(target.GetTable(0).Rows.size(), over ? 6u : 7u);
         EXPECT_EQ(target.Pars[target.GetRowRange(target.Caret.Par).End.Par - 1]->GetText(),
                   source.Pars[3 * copied + 1]->GetText());
@@ -162,10 +163,10 @@ TEST(Paste, ACellLeavesTheMergedOneWholeThatItReplaces) {
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\clvmgf\cellx900\cellx1800\intbl A\cell b\cell\row)"
                             R"(\trowd\clvmrg\cellx900\cellx1800\cell c\cell\row\pard end\par})"));
   SelectPars(doc, {1, 1});
-  const TPasteData data = doc.CopySelection();
+  const TPasteData data = CopySelection(doc);
   doc.Selection.Reset();
   doc.Caret = {0, 0};
-  doc.Paste(data);
+  Paste(doc, data);
   EXPECT_EQ(Outline(doc), "b|b|/|c|/end¶");
   EXPECT_EQ(doc.GetVMergeOriginPar(3), 0);
 }
@@ -179,14 +180,14 @@ TEST(Paste, CellsThatAMergeHidesTakeNoPlace) {
   SelectPars(source, {0, 3, 6});
   Build(doc, "1|2|3|/end¶");
   SelectPars(doc, {0, 1, 2});
-  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), "A|E|3|/end¶");
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }), "A|E|3|/end¶");
 }
 
 TEST(Paste, ATableOfHiddenCellsGetsItsRows) {
   TDoc doc;
   ASSERT_TRUE(
       doc.LoadBytes(R"({\rtf1\trowd\clvmgf\cellx900\intbl\cell\row\trowd\clvmrg\cellx900\cell\row\pard end\par})"));
-  doc.Paste(TPasteData::FromText(u"1\t2\n3\t4\n5\t6\n"));
+  Paste(doc, TPasteData::FromText(u"1\t2\n3\t4\n5\t6\n"));
   EXPECT_EQ(Outline(doc), "1|2|/3|4|/5|6|/end¶");
 }
 
@@ -196,11 +197,11 @@ TEST(Paste, RowsCutByTheirCellsGoToTheCaret) {
                             R"(\trowd\clvmrg\cellx900\cellx1800\cellx2700\cell d\cell e\cell\row)"
                             R"(\cell f\cell g\cell\row\pard end\par})"));
   SelectPars(doc, {9, 10});
-  const TPasteData data = doc.CopySelection();
+  const TPasteData data = CopySelection(doc);
   doc.Do.DeleteCells(dcRows);
   doc.Selection.Reset();
   doc.Caret = {5, 0};
-  doc.Paste(data);
+  Paste(doc, data);
   EXPECT_EQ(Outline(doc), "A|b|c|/|f|g|/|d|e|/end¶");
   EXPECT_EQ(doc.GetVMergeOriginPar(8), 0);
 }
@@ -224,12 +225,12 @@ TEST(Paste, MovedColumnsLeaveCellsAcrossWhole) {
                         R"( e\cell f\cell g\cell h\cell\row\trowd\cellx2700\cellx3600 )" +
                         label + R"(\cell 9\cell\row\pard end\par})"));
       SelectPars(doc, {column, column + 5, column == 3 ? 11 : 10});
-      const TPasteData data = doc.CopySelection();
+      const TPasteData data = CopySelection(doc);
       ASSERT_EQ(data.Cells, ccColumns);
       doc.Do.DeleteCells(dcShiftLeft);
       doc.Selection.Reset();
       doc.Caret = {label.empty() ? before : before + 4, 0};  // the row doesn't matter
-      doc.Paste(data);
+      Paste(doc, data);
       EXPECT_EQ(Outline(doc), std::string(result).replace(result.find("Total"), 5, label));
       for (const TTable::TRow& each : doc.GetTable(0).Rows) EXPECT_EQ(each.Row->Cells.back().RightEdge, 3600);
     }
@@ -248,7 +249,7 @@ TEST(Paste, WhatWasCopiedBehindATableComesAlong) {
     source.Selection = MakeFragment(0, 0, 3, 1);
     source.Caret = {0, 0};
     target.Caret = {3, 0};
-    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), result);
+    EXPECT_EQ(Outcome(target, [&] { Paste(target, CopySelection(source)); }), result);
   }
 }
 
@@ -258,10 +259,10 @@ TEST(Paste, CellsKeepTheirFormatsAndParagraphs) {
       R"({\rtf1\trowd\cellx900\cellx1800\pard\intbl\qc{\b a}b\par\pard\intbl{\i c}\cell d\cell\row\pard e})"));
   Build(target, Digits);
   SelectPars(source, {0, 1});
-  TPasteData data = source.CopySelection();
+  TPasteData data = CopySelection(source);
   data.Mode = pmNewColumns;
   target.Caret = {1, 0};
-  EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), "1|ab¶c|2|/3||4|/end¶");
+  EXPECT_EQ(Outcome(target, [&] { Paste(target, data); }), "1|ab¶c|2|/3||4|/end¶");
   for (const int par : {0, 1}) EXPECT_EQ(DumpPar(*target.Pars[par + 1]), DumpPar(*source.Pars[par]));
 }
 
@@ -273,7 +274,7 @@ TEST(Paste, CellsKeepTheirStylesBesideALink) {
   source.SelectRanges(MakeFragment(0, 0, 1, 2));
   Build(target, "1|2|/¶");
   target.SelectRanges(MakeFragment(0, 0, 1, 2));
-  target.Paste(source.CopySelection());
+  Paste(target, CopySelection(source));
   for (const int par : {0, 1}) {
     const TStyle* style = target.Pars[par]->GetStyle();
     EXPECT_EQ(style ? WideToUtf8(style->StoredName) : "", "Cellule") << par;
@@ -290,10 +291,10 @@ TEST(Paste, TheSixtyFourthCellIsRefused) {
   const std::string wide = std::string(62, '|') + "/end¶";
   Build(target, wide);
   SelectPars(source, {0, 1, 3, 4});
-  TPasteData data = source.CopySelection();
+  TPasteData data = CopySelection(source);
   data.Mode = pmNewColumns;
   SetHost(&host);
-  EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), wide);
+  EXPECT_EQ(Outcome(target, [&] { Paste(target, data); }), wide);
   SetHost(nullptr);
   EXPECT_NE(host.Said.find("nombre maximal de colonnes"), std::string::npos);
 }
@@ -313,9 +314,9 @@ TEST(Paste, CopiedRowsStayRowsInOtherSelections) {
     source.SelectRanges(MakeFragment(0, 0, source.GetTable(0).Last, 1));
     Build(doc, Letters);
     SelectPars(doc, selected);
-    TPasteData data = source.CopySelection();
+    TPasteData data = CopySelection(source);
     data.Cells = ccSomeCells;
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), result) << copied;
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), result) << copied;
   }
 }
 
@@ -334,7 +335,7 @@ TEST(Paste, ACopiedTitleGoesAcrossTheColumnsAndLeavesNoOldTextBeside) {
     ASSERT_TRUE(doc.LoadBytes(old + R"(\pard end\par})"));
     SelectPars(source, {0, 1, 2, 4, 6, 7, 8});
     SelectPars(doc, cells);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }),
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }),
               std::string("1|2|3|/T|/4|5|6|/") + (rows == 2 ? "end¶" : "a|b|c|/end¶"));
   }
 }
@@ -347,7 +348,7 @@ TEST(Paste, ABlockIsLaidOverTheColumns) {
                                R"(a\cell b\cell 1\cell x\cell\row\trowd\cellx2000\cellx3000\cellx4000 )"
                                R"(Total\cell 2\cell x\cell\row\pard end\par})"));
   SelectPars(source, {0, 1, 2, 5, 6});
-  const TPasteData own = source.CopySelection();
+  const TPasteData own = CopySelection(source);
   const TPasteData page = {.Source = TPasteData::Html,
                            .Data = "StartHTML:14\r\n<table><tr><td>a<td>b<td>1<tr><td colspan=2>Total<td>2</table>"};
   const struct {
@@ -371,7 +372,7 @@ TEST(Paste, ABlockIsLaidOverTheColumns) {
         R"(\pard end\par})"));
     doc.Caret = {target[0], 0};
     if (target.size() > 1) SelectPars(doc, target);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copied); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, copied); }), result);
     const TTableRow& last = *doc.GetTableRows(0)[1];
     EXPECT_EQ(last.CellRight(last.CellCount() - 1), 4000);
   }
@@ -395,7 +396,7 @@ TEST(Paste, CellsGoIntoTheEmptyOnesThatWaitForThem) {
     source.SelectRanges(MakeFragment(0, 0, last, 1));
     Build(doc, table);
     doc.Caret = {caret, 0};
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }), result);
   }
 }
 
@@ -422,7 +423,7 @@ TEST(Paste, AColumnThatIsFilledLeavesTheTitlesBetween) {
                         R"(\trowd\cellx3000 U\cell\row\trowd\cellx1000\cellx3000 b\cell\cell\row\pard end\par})"));
       doc.Caret = {3, 0};
       if (selected) SelectPars(doc, {0, 3, 5, 8});
-      EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "T|/a|x|/U|/b|y|/end¶") << table << selected;
+      EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), "T|/a|x|/U|/b|y|/end¶") << table << selected;
     }
   }
 }
@@ -434,14 +435,14 @@ TEST(Paste, TitlesStayWhereSeveralColumnsOrAPartOfOneArePasted) {
   TDoc part, columns;
   ASSERT_TRUE(part.LoadBytes(table) && columns.LoadBytes(table));
   SelectPars(part, {1, 4, 7});
-  const TPasteData column = part.CopySelection();
+  const TPasteData column = CopySelection(part);
   part.Selection.Reset();
   part.Caret = {2, 0};
-  EXPECT_EQ(Outcome(part, [&] { part.Paste(column); }), "a|1|1|/T|/b|2|2|/c|3||/end¶");
+  EXPECT_EQ(Outcome(part, [&] { Paste(part, column); }), "a|1|1|/T|/b|2|2|/c|3||/end¶");
 
   SelectPars(columns, {1, 2, 4, 7, 8});
   const TPasteData values = TPasteData::FromText(u"x\ty\r\n\t\r\nz\tw\r\n");
-  EXPECT_EQ(Outcome(columns, [&] { columns.Paste(values); }), "a|x|y|/T|/b|z|w|/c|3||/end¶");
+  EXPECT_EQ(Outcome(columns, [&] { Paste(columns, values); }), "a|x|y|/T|/b|z|w|/c|3||/end¶");
 }
 
 TEST(Paste, ColumnsWithoutATitleComeBelowThatOfTheTable) {
@@ -453,7 +454,7 @@ TEST(Paste, ColumnsWithoutATitleComeBelowThatOfTheTable) {
         target.LoadBytes(R"({\rtf1\trowd\cellx2000\intbl T\cell\row\trowd\cellx1000\cellx2000 a\cell b\cell\row )"
                          R"(c\cell d\cell\row\pard end\par})"));
     target.Caret = {par, 0};
-    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), result);
+    EXPECT_EQ(Outcome(target, [&] { Paste(target, CopySelection(source)); }), result);
   }
 }
 
@@ -466,7 +467,7 @@ TEST(Paste, CellsWithoutAFontTakeThatOfTheirPlace) {
     ASSERT_TRUE(doc.LoadBytes(form));
     doc.SetCaretAt(par, 0);
     const TCharFormat there = doc.GetCharFormatAt(doc.Caret);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Rtf, .Data = cells}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Rtf, .Data = cells}));
     for (const int cell : {par, par + 1}) {
       const TCharFormat format = doc.Pars[cell]->GetPlainFormat(1);
       EXPECT_EQ(format[cpFont], there[cpFont]);
@@ -480,7 +481,7 @@ TEST(Paste, NothingStaysOfATableThatIsPastedOver) {
   TDoc doc;
   Build(doc, "a|b|c|/d|e|f|/g|h|i|/end¶");
   doc.Select(doc.GetTableRange(0));
-  doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>1<td>2<tr><td>3<td>4</table>"});
+  Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>1<td>2<tr><td>3<td>4</table>"});
   EXPECT_EQ(Outline(doc), "1|2||/3|4||/|||/end¶");
 }
 
@@ -492,8 +493,8 @@ TEST(Paste, OfSeveralParagraphsInANumberedCellNoneCountsAlone) {
       R"(\cell\row\intbl c\cell d\cell\row\pard end\par})"));
   ASSERT_TRUE(doc.Pars[0]->GetList());
   doc.SetCaretAt(0, 0);
-  doc.Paste({.Source = TPasteData::Html,
-             .Data = "StartHTML:14\r\n<table><tr><td><p>1</p><p>2</p></td><td><p>3</p><p>4</p></td></tr></table>"});
+  Paste(doc, {.Source = TPasteData::Html,
+              .Data = "StartHTML:14\r\n<table><tr><td><p>1</p><p>2</p></td><td><p>3</p><p>4</p></td></tr></table>"});
   EXPECT_EQ(Outline(doc), "1¶2|3¶4|/a|b|/c|d|/end¶");
   EXPECT_FALSE(doc.Pars[1]->GetList());
 }
@@ -503,8 +504,8 @@ TEST(Paste, AllParagraphsThatFillACellLookLikeIt) {
   ASSERT_TRUE(doc.LoadBytes(
       R"({\rtf1\trowd\cellx4000\cellx8000\intbl\qc a\cell b\cell\row\intbl\cell\cell\row\pard end\par})"));
   doc.SetCaretAt(3, 0);
-  doc.Paste({.Source = TPasteData::Html,
-             .Data = "StartHTML:14\r\n<table><tr><td><p>1</p><p>2</p></td><td><ul><li>3<li>4</ul></td></tr></table>"});
+  Paste(doc, {.Source = TPasteData::Html,
+              .Data = "StartHTML:14\r\n<table><tr><td><p>1</p><p>2</p></td><td><ul><li>3<li>4</ul></td></tr></table>"});
   EXPECT_EQ(Outline(doc), "a|b|/1¶2|3¶4|/end¶");
   for (const int par : {3, 4}) EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paCenter);
   for (const int par : {5, 6}) EXPECT_TRUE(doc.Pars[par]->GetList());
@@ -515,11 +516,11 @@ TEST(Paste, RowsTakeTheColumnsOfTheTable) {
   ASSERT_TRUE(
       source.LoadBytes(R"({\rtf1\trowd\cellx5000\cellx6000\cellx9000\intbl x\cell y\cell z\cell\row\pard end\par})"));
   source.Selection = TCompoundFragment(source.GetRowRange(0));
-  const TPasteData data = source.CopySelection();
+  const TPasteData data = CopySelection(source);
   for (const auto& [table, edges] : {std::pair{Letters, std::vector{140, 280, 420}}, {Digits, {140, 280, 420}}}) {
     TDoc doc;
     Build(doc, table);
-    EXPECT_TRUE(Outcome(doc, [&] { doc.Paste(data); }).starts_with("x|y|z|/"));
+    EXPECT_TRUE(Outcome(doc, [&] { Paste(doc, data); }).starts_with("x|y|z|/"));
     for (int c = 0; c < 3; c++) EXPECT_NEAR(doc.GetTableRows(0)[0]->CellRight(c), edges[static_cast<size_t>(c)], 3);
   }
 }
@@ -551,7 +552,7 @@ TEST(Paste, TheColumnsOfCopiedRowsAndTheirTableAreThoseOfOne) {
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\paperw10000\\margl1000\\margr1000" + table + "\\pard end\\par}"));
     source.Selection = TCompoundFragment(source.GetRowRange(0));
     doc.Caret = doc.GetRowRange(doc.GetTable(0).Rows[static_cast<size_t>(at)].First).Start;
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }), result);
     const TTableRow& came = *doc.GetTableRows(0)[at];
     for (int c = 0; c < came.CellCount(); c++)
       EXPECT_NEAR(came.CellRight(c), edges[static_cast<size_t>(c)], 3) << result;
@@ -569,10 +570,10 @@ TEST(Paste, WordsOfAnItemFillCellsAsTextAndItemsAsItems) {
         R"({\*\listoverridetable{\listoverride\listid1\ls1}}\ls1 Alpha beta\par\pard m\par)"
         R"(\trowd\cellx2000\cellx4000\intbl a\cell b\cell\row\pard end\par})"));
     doc.Select(copied);
-    const TPasteData copy = doc.CopySelection();
+    const TPasteData copy = CopySelection(doc);
     SelectPars(doc, {2, 3});
     const std::string text = isItem ? "Alpha beta|" : "beta|";
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copy); }), "Alpha beta¶m¶" + text + text + "/end¶");
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, copy); }), "Alpha beta¶m¶" + text + text + "/end¶");
     for (const int par : {2, 3}) EXPECT_EQ(doc.Pars[par]->GetList() != nullptr, isItem);
   }
 }
@@ -586,11 +587,11 @@ TEST(Paste, RowsOfAWebTableStandInLineWithThoseOfAnother) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd)" + margins + R"(\intbl a\cell b\cell\row\pard m\par\pard\par})"));
     doc.SetCaretAt(4, 0);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = Web}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Html, .Data = Web}));
     doc.Select(doc.GetTableRange(4));
-    const TPasteData rows = doc.CopySelection();
+    const TPasteData rows = CopySelection(doc);
     doc.SetCaretAt(0, 0, 0, cfClearSelection);
-    doc.Paste(rows);
+    Paste(doc, rows);
     ASSERT_TRUE(Outline(doc).starts_with("x|y|/z|w|/a|b|/m¶"));
     const TList<TTableRow*> now = doc.GetTableRows(0);
     for (const int row : {0, 1}) {
@@ -611,10 +612,10 @@ TEST(Paste, AFirstRowIsAsWideAsItsTableInAColumnOfThePage) {
                             row + R"(c\cell d\cell\row\pard end\par})"));
   doc.LocateParEnd(doc.GetStoryEnd(stMainText));
   doc.Select(doc.GetRowRange(3));
-  const TPasteData copied = doc.CopySelection();
+  const TPasteData copied = CopySelection(doc);
   doc.Selection.Reset();
   doc.SetCaretAt(0, 0);
-  doc.Paste(copied);
+  Paste(doc, copied);
   const TList<TTableRow*> rows = doc.GetTableRows(0);
   ASSERT_EQ(rows.Count(), 3);
   for (const TTableRow* each : rows) EXPECT_NEAR(each->CellRight(1), 3000, 3);
@@ -636,7 +637,7 @@ TEST(Paste, CellsKeepTheColumnsOfATableWithMergedOnes) {
         doc.LoadBytes(R"({\rtf1\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row\cell\cell\cell\row)"
                       R"(\trowd\cellx2000\cellx3000\cell\cell\row\pard end\par})"));
     SelectPars(doc, {caret});
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(Utf8ToWide(text))); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromText(Utf8ToWide(text))); }), result);
     for (const TTableRow* row : doc.GetTableRows(0)) {
       for (int c = 0; c < row->CellCount(); c++) EXPECT_EQ(row->CellRight(c), 1000 * (c + 4 - row->CellCount())) << c;
     }
@@ -648,20 +649,20 @@ TEST(Paste, IntoEveryRangeAndAsAColumn) {
   Build(doc, "un deux¶trois¶");
   doc.Selection = MakeParFragment(0, 0, 2);
   doc.Selection.Add(MakeParFragment(1, 1, 4));
-  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromRtf("{\\rtf1 X}")); }), "X deux¶tXs¶");
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromRtf("{\\rtf1 X}")); }), "X deux¶tXs¶");
 
   TDoc lines;
   Build(lines, "aa¶bb¶");
   lines.Caret = {0, 1};
   TPasteData block = TPasteData::FromText(u"1\r\n2\r\n3\r\n4");
   block.ColumnBlock = true;
-  EXPECT_EQ(Outcome(lines, [&] { lines.Paste(block); }), "a1a¶b2b¶3¶4¶");
+  EXPECT_EQ(Outcome(lines, [&] { Paste(lines, block); }), "a1a¶b2b¶3¶4¶");
 }
 
 // As rows of a larger one.
 static TPasteData CopyRows(TDoc& source) {
   source.Select(source.GetTableRange(0));
-  TPasteData copied = source.CopySelection();
+  TPasteData copied = CopySelection(source);
   copied.Cells = ccRows;
   return copied;
 }
@@ -673,7 +674,7 @@ TEST(Paste, RowsRightBelowATableLookAsItsRows) {
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\trleft-57\trpaddl57\trpaddfl3\trpaddt57\trpaddft3\cellx3000\cellx9000)"
                             R"(\intbl a\cell b\cell\row\pard\par})"));
   doc.SetCaretAt(3, 0);
-  Outcome(doc, [&] { doc.Paste(CopyRows(source)); });
+  Outcome(doc, [&] { Paste(doc, CopyRows(source)); });
   const TList<TTableRow*> rows = doc.GetTableRows(0);
   ASSERT_EQ(rows.Count(), 2);
   EXPECT_EQ(rows[1]->CellPadding, rows[0]->CellPadding);
@@ -688,7 +689,7 @@ TEST(Paste, ATableBelowANarrowOneFitsTheText) {
     ASSERT_TRUE(
         doc.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417\trowd\cellx3000\intbl a\cell\row\pard\par b\par})"));
     doc.SetCaretAt(2, 0);
-    Outcome(doc, [&] { doc.Paste(CopyRows(source)); });
+    Outcome(doc, [&] { Paste(doc, CopyRows(source)); });
     const TList<TTableRow*> rows = doc.GetTableRows(0);
     ASSERT_EQ(rows.Count(), 2);
     EXPECT_EQ(std::pair(rows[0]->CellRight(0), rows[1]->CellRight(0)), std::pair(3000, 9072)) << width;
@@ -710,18 +711,19 @@ TEST(Paste, ATableStaysApartFromThoseAboveAndBelow) {
     Build(doc, "a|/¶b|/end¶");
     const int last = source.IsInTable(0) && cells != ccNone ? 1 : 2;
     source.Select(TFragment{{0, 0}, source.GetParEndPos(last)});
-    TPasteData copied = source.CopySelection();
+    TPasteData copied = CopySelection(source);
     copied.Cells = cells;
     doc.SetCaretAt(2, 0);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copied); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, copied); }), result);
   }
 }
 
 TEST(Paste, AHeadingInACellLeavesTheTableOnItsPage) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx3000\intbl\cell\row\pard a\par})"));
-  ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(
-      R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb Titre\par\pard Texte\par})")));
+  ASSERT_TRUE(
+      Paste(doc, TPasteData::FromRtf(
+                     R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb Titre\par\pard Texte\par})")));
   EXPECT_EQ(Outline(doc), "Titre¶Texte|/a¶");
   EXPECT_EQ(doc.Pars[0]->Format[ppPageBreakBefore], 0);
 }
@@ -742,10 +744,10 @@ TEST(Paste, TheFrameOfATableStaysOutsideOfMovedRows) {
     }
     rows()[0]->Cells[0].Borders[sideTop] = rows().Last()->Cells[0].Borders[sideBottom] = frame;
     doc.Select(doc.GetRowRange(2 * moved));
-    const TPasteData row = doc.CopySelection();
+    const TPasteData row = CopySelection(doc);
     doc.Do.DeleteCells(dcRows);
     doc.SetCaretAt(2 * before, 0, 0, cfClearSelection);
-    doc.Paste(row);
+    Paste(doc, row);
     ASSERT_EQ(rows().Count(), 3);
     for (int r = 0; r < 3; r++) {
       const auto& borders = rows()[r]->Cells[0].Borders;
@@ -762,10 +764,10 @@ TEST(Paste, AFirstRowComesBackUnderTheFrame) {
                             R"(\trowd\clbrdrt\brdrs\brdrw10\clbrdrb\brdrs\brdrw60\cellx2000\intbl c\cell\row)"
                             R"(\pard end\par})"));
   SelectPars(doc, {0, 1});
-  const TPasteData row = doc.CopySelection();
+  const TPasteData row = CopySelection(doc);
   doc.Do.DeleteCells(dcRows);
   doc.Selection.Reset();
-  doc.Paste(row);
+  Paste(doc, row);
   std::vector<int32_t> lines;
   for (const TTableRow* each : doc.GetTableRows(0)) lines.push_back(each->Cells[0].Borders[sideTop].Width);
   EXPECT_EQ(lines, (std::vector<int32_t>{60, 10, 10}));
@@ -776,9 +778,9 @@ TEST(Paste, AChapterAtTheTopOfAColumnBeginsInItsFirstLine) {
   ASSERT_TRUE(doc.LoadBytes(
       R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}}\cols2 a\par\pard\s1\outlinelevel0\column B\par C\par\pard c\par})"));
   doc.Selection = MakeFragment(2, 0, 3, 1);  // without its last mark
-  const TPasteData chapter = doc.CopySelection();
+  const TPasteData chapter = CopySelection(doc);
   doc.SetCaretAt(1, 1, INT32_MAX, cfClearSelection);
-  ASSERT_TRUE(doc.Paste(chapter));
+  ASSERT_TRUE(Paste(doc, chapter));
   EXPECT_EQ(Outline(doc), "a¶*C¶c¶B¶C¶c¶");
   for (const int par : {1, 2, 3}) EXPECT_EQ(doc.Pars[par]->Format[ppOutlineLevel] == 0, par != 2) << par;
 }
@@ -794,7 +796,7 @@ TEST(Paste, ParagraphsAreNotLostInATableOfContents) {
     UpdateTablesAndFields(doc);
     doc.SetCaretAt(place.Start.Par, place.Start.Offset);
     if (place.Start != place.End) doc.Select(place);
-    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(R"({\rtf1 c\par d\par})")));
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1 c\par d\par})")));
     UpdateTablesAndFields(doc);
     EXPECT_EQ(Outline(doc), "Un*1¶Deux*1¶" + std::string(text) + "Un¶Deux¶");
   }
@@ -805,7 +807,7 @@ TEST(Paste, ANotePastedIntoACellIsNoCellItself) {
   TDocBuilder(source).Text(u"mot").Note(u"une note").Par();
   Build(target, Digits);
   source.Selection = MakeFragment(0, 0, 0, source.GetParLength(0) - 1);
-  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "mot* 1|2|/3|4|/end¶");
+  EXPECT_EQ(Outcome(target, [&] { Paste(target, CopySelection(source)); }), "mot* 1|2|/3|4|/end¶");
   ASSERT_GT(target.Pars.Count(), target.StoryCounts[stMainText]);
   EXPECT_FALSE(target.IsInTable(target.StoryCounts[stMainText]));
 }
@@ -832,7 +834,7 @@ TEST(Paste, IndentsLeaveRoomForTheTextInACellOrColumn) {
     ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417 )" + std::string(page) + "}"));
     source.SelectStory();
     target.SetCaretAt(par, 0);
-    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
     EXPECT_EQ(target.Pars[par]->Format[ppLeftIndent], left) << page;
   }
 }
@@ -847,7 +849,7 @@ TEST(Paste, ATableOfAWidePageFitsOnANarrowerOne) {
     ASSERT_TRUE(target.LoadBytes(R"({\rtf1\margl1417\margr1417)" + std::string(page) + R"( a\par\par})"));
     source.Select(0, 0, 4, 0);
     target.SetCaretAt(1, 0);
-    Outcome(target, [&] { target.Paste(source.CopySelection()); });
+    Outcome(target, [&] { Paste(target, CopySelection(source)); });
     ASSERT_TRUE(target.IsInTable(2));
     EXPECT_NEAR(target.GetTableRow(2)->CellRight(1), right, 3);
   }
@@ -862,11 +864,11 @@ TEST(Paste, ATableThatFitsItsTextFitsThatOfItsPlace) {
     TDoc source;
     ASSERT_TRUE(source.LoadBytes(rtf));
     source.Select(0, 0, 4, 0);
-    for (const TPasteData& content : {source.CopySelection(), {.Source = TPasteData::File, .Text = name}}) {
+    for (const TPasteData& content : {CopySelection(source), {.Source = TPasteData::File, .Text = name}}) {
       TDoc target;
       ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417 a\par\par})"));
       target.SetCaretAt(1, 0);
-      Outcome(target, [&] { target.Paste(content); });
+      Outcome(target, [&] { Paste(target, content); });
       ASSERT_TRUE(target.IsInTable(2));
       EXPECT_EQ(target.GetTableRow(2)->CellRight(1), there);
     }
@@ -885,7 +887,7 @@ TEST(Paste, CellsThatStayAsTheyWereLookSelectedNoMore) {
   for (const char* pasted : {"only the first one changes", "all are there"}) {
     doc.Select(doc.GetTableRange(0));
     EXPECT_TRUE(isTinted());
-    ASSERT_TRUE(doc.Paste(TPasteData::FromText(u"x\tb\nc\td\n")));
+    ASSERT_TRUE(Paste(doc, TPasteData::FromText(u"x\tb\nc\td\n")));
     EXPECT_FALSE(isTinted()) << pasted;
   }
 }
@@ -893,7 +895,7 @@ TEST(Paste, CellsThatStayAsTheyWereLookSelectedNoMore) {
 TEST(Paste, APreparedTableAboveAHeadingLooksLikeText) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\fs22 Normal;}{\s1\fs40\qc heading 1;}}\s1\fs40\qc a\par})"));
-  doc.Paste({.Data = R"({\rtf1\trowd\cellx1000\cellx2000\pard\intbl x\cell y\cell\row})", .Prepared = piBlend});
+  Paste(doc, {.Data = R"({\rtf1\trowd\cellx1000\cellx2000\pard\intbl x\cell y\cell\row})", .Prepared = piBlend});
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(0)[cpSize], 22);
   EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
   TPar& heading = *doc.Pars[doc.Pars.Count() - 1];
@@ -913,7 +915,7 @@ TEST(Paste, AHeadingAcrossStaysWhereColumnsOrTheirCellsAreMovedOut) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(rtf));
     SelectPars(doc, pars);
-    doc.CopySelectionTo({11, 0}, true);
+    CopySelectionTo(doc, {11, 0}, true);
     EXPECT_EQ(Outline(doc), moved);
   }
 }
@@ -925,11 +927,11 @@ TEST(Paste, AColumnKeepsItsRowsRoundATitleAmongThem) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(rtf));
   SelectPars(doc, {1, 6});  // as a click above it does
-  const TPasteData column = doc.CopySelection();
+  const TPasteData column = CopySelection(doc);
   EXPECT_EQ(Outcome(doc, [&] { doc.Do.DeleteCells(dcShiftLeft); }), "1|/titre|/3|/fin¶");
   TDoc other;
   ASSERT_TRUE(other.LoadBytes(rtf));
-  EXPECT_EQ(Outcome(other, [&] { other.Paste(column); }), "2|1|2|/titre|/4|3|4|/fin¶");
+  EXPECT_EQ(Outcome(other, [&] { Paste(other, column); }), "2|1|2|/titre|/4|3|4|/fin¶");
 }
 
 TEST(Paste, ACardFromATableOfOneRowTakesThePlaceOfOne) {
@@ -941,7 +943,7 @@ TEST(Paste, ACardFromATableOfOneRowTakesThePlaceOfOne) {
     const std::string cards = "\\trowd\\cellx900\\cellx1800\\pard\\intbl a\\cell b\\cell\\row";
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1" + cards + cards + "\\pard fin\\par}"));
     doc.SetCaretAt(3, 0);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), "a|b|/X|b|/fin¶");
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }), "a|b|/X|b|/fin¶");
   }
 }
 
@@ -954,14 +956,14 @@ TEST(Paste, OverPartOfACellWordsAndAnotherCellStayInTheirLine) {
     TFragment Selected;
     TPasteData Pasted;
     const char* Result;
-  } cases[] = {{MakeParFragment(0, 3, 7), source.CopySelection(), "un X trois¶quatre|/fin¶"},
+  } cases[] = {{MakeParFragment(0, 3, 7), CopySelection(source), "un X trois¶quatre|/fin¶"},
                {MakeFragment(0, 0, 1, 0), TPasteData::FromText(u"X"), "X¶quatre|/fin¶"},
-               {MakeFragment(0, 0, 1, 0), source.CopySelection(), "X¶quatre|/fin¶"}};
+               {MakeFragment(0, 0, 1, 0), CopySelection(source), "X¶quatre|/fin¶"}};
   for (const auto& [selected, pasted, result] : cases) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(rtf));
     doc.Select(selected);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(pasted); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, pasted); }), result);
   }
 }
 
@@ -971,7 +973,7 @@ TEST(Paste, OverLinesOfACellNothingIsLostAndNoEmptyOneStays) {
       "{\\rtf1 P\\par\\trowd\\cellx900\\cellx1800\\pard\\intbl X\\par Y\\cell Z\\cell\\row\\pard\\par}"));
   const auto copy = [&](const TFragment& range, TPasteMode mode = pmPaste) {
     source.Select(range);
-    TPasteData data = source.CopySelection();
+    TPasteData data = CopySelection(source);
     data.Mode = mode;
     return data;
   };
@@ -996,7 +998,7 @@ TEST(Paste, OverLinesOfACellNothingIsLostAndNoEmptyOneStays) {
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\trowd\\cellx9000\\pard\\intbl a \\par b\\cell\\row\\pard fin\\par}"));
     doc.Select(selected);
     doc.Caret = selected.End;
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(pasted); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, pasted); }), result);
   }
 }
 
@@ -1004,14 +1006,14 @@ TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {
   TDoc doc;
   Build(doc, "a|b|/milieu¶fin¶");
   doc.Select(0, 0, 4, 0);
-  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromRtf("{\\rtf1 x\\par}")); }), "x¶fin¶");
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromRtf("{\\rtf1 x\\par}")); }), "x¶fin¶");
   EXPECT_FALSE(doc.IsInTable(0));
 
   const std::string sections = "{\\rtf1{\\header h\\par}un\\sect{\\header i\\par}deux\\par}";
   TDoc other;
   ASSERT_TRUE(other.LoadBytes(sections));
   other.Select(0, 1, 1, 1);
-  EXPECT_EQ(Outcome(other, [&] { other.Paste(TPasteData::FromRtf(sections)); }), "u¶un§deux¶eux¶");
+  EXPECT_EQ(Outcome(other, [&] { Paste(other, TPasteData::FromRtf(sections)); }), "u¶un§deux¶eux¶");
 }
 
 TEST(Paste, FromTheEndOfAHeadingNoEmptyOneComesIntoACell) {
@@ -1019,9 +1021,9 @@ TEST(Paste, FromTheEndOfAHeadingNoEmptyOneComesIntoACell) {
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard a\par)"
                             R"(\trowd\cellx2000\pard\intbl x\cell\row\pard b\par})"));
   doc.Select(0, 1, 1, 1);
-  const TPasteData copy = doc.CopySelection();
+  const TPasteData copy = CopySelection(doc);
   doc.SetCaretAt(2, 1, INT32_MAX, cfClearSelection);
-  ASSERT_TRUE(doc.Paste(copy));
+  ASSERT_TRUE(Paste(doc, copy));
   EXPECT_EQ(doc.Pars[2]->GetChar(0), u'x');
   EXPECT_EQ(doc.Pars[3]->GetChar(0), u'a');
   EXPECT_FALSE(doc.Pars[3]->GetStyle()->IsHeading());

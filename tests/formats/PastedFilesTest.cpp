@@ -8,6 +8,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -22,7 +23,7 @@ TEST(Paste, AFileLooksAsTheTextOfTheDocument) {
     ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{\fs30 Normal;}{\s3\fs30 Body Text;}}\fs)" +
                                  std::to_string(size) + R"( texte\par\par})"));
     target.SetCaretAt(1, 0);
-    ASSERT_TRUE(target.Paste({.Source = TPasteData::File, .Text = name}));
+    ASSERT_TRUE(Paste(target, {.Source = TPasteData::File, .Text = name}));
     for (const int par : {1, 2}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], size) << par;
     EXPECT_EQ(target.Pars[2]->GetPlainFormat(2)[cpSize], 44);
   }
@@ -37,7 +38,7 @@ TEST(Paste, ATextFileStandsBelowTheWordsBeforeIt) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\snext0 heading 1;}}\s1 titre\par\pard fin\par})"));
     doc.SetCaretAt(par, offset);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
     EXPECT_EQ(Outline(doc), text);
     EXPECT_EQ(doc.Pars[1]->Format[ppStyle], 0);
   }
@@ -54,9 +55,9 @@ TEST(Paste, ATableThatJoinsAnotherKeepsItsWidthInFilesToo) {
   for (TDoc* each : {&source, &doc}) each->PaginateAll();
   source.Select(source.GetTableRange(0));
   doc.Caret = {2, 0};
-  TPasteData copied = source.CopySelection();
+  TPasteData copied = CopySelection(source);
   copied.Cells = ccRows;  // as those of a larger one
-  ASSERT_TRUE(doc.Paste(copied));
+  ASSERT_TRUE(Paste(doc, copied));
   doc.PaginateAll();
   ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
   again.PaginateAll();
@@ -73,8 +74,9 @@ TEST(Paste, SongsOfSeveralFilesAllKeepTheirPages) {
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}Titre\par})"));
   for (int i = 0; i < 2; i++) {
     doc.Caret = {doc.Pars.Count() - 1, 0};
-    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(
-        R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb Chant\par\pard Vers\par})")));
+    ASSERT_TRUE(
+        Paste(doc, TPasteData::FromRtf(
+                       R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb Chant\par\pard Vers\par})")));
   }
   int breaks = 0;
   for (int par = 0; par < doc.Pars.Count(); par++) breaks += doc.Pars[par]->Format[ppPageBreakBefore] == 1;
@@ -92,7 +94,7 @@ TEST(Paste, ChaptersFollowThePageBreaksOfTheStyles) {
     ASSERT_TRUE(doc.LoadBytes(
         R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}{\s2 heading 2;}{\s3 heading 3;}}\s1\pagebb Un\par\pard\s2 Suite\par})"));
     doc.Caret = {1, 0};
-    ASSERT_TRUE(doc.Paste(data));
+    ASSERT_TRUE(Paste(doc, data));
     std::string breaks;
     for (int par = 0; par < doc.Pars.Count(); par++) breaks += doc.Pars[par]->Format[ppPageBreakBefore] ? '1' : '0';
     EXPECT_EQ(breaks, "110110");
@@ -114,7 +116,7 @@ TEST(Paste, WordsOfAFileThatDoesNotHyphenateStayWhole) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(target));
     SaveFileBytes(name, R"({\rtf1)" + std::string(file) + R"({\stylesheet{Normal;}{\s1 Autre;}}\s1 b\par})");
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
     EXPECT_EQ(doc.Pars[0]->Format[ppNoHyphenation], whole) << target << file;
   }
 }
@@ -125,7 +127,7 @@ TEST(Paste, PagesWithoutHeadersShowThoseOfThePlaceAsFarFromTheEdge) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\headery700\footery600{\header h\par}{\footer f\par}a\par\sect\par})"));
   doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
-  ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+  ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
   DeleteFileW(name);
   const TPageSetup& turned = doc.GetPageSetupSection(doc.GetStoryEnd(stMainText))->PageSetup;
   EXPECT_EQ(std::tuple(turned.Landscape, turned.HeaderDistance, turned.FooterDistance), std::tuple(1, 700, 600));
@@ -137,7 +139,7 @@ TEST(Paste, AWidePageLeavesNoBreaksWhereItHasBeen) {
   const std::string before = Outline(doc);
   for (const auto& [from, place, after] : {std::tuple(2, 1, std::string("a§w§b§c¶")), {1, 3, before}}) {
     doc.Select({{from, 0}, {from + 1, 0}});
-    doc.CopySelectionTo({place, 0}, true);
+    CopySelectionTo(doc, {place, 0}, true);
     EXPECT_EQ(Outline(doc), after);
   }
 }
@@ -167,9 +169,9 @@ TEST(Paste, ASectionsEndComesBackWithItsPages) {
                                   "a\\par b\\sect\\sectd\\lndscpsxn\\pgwsxn16838" + second + "c\\par d\\par}"));
         const std::string before = describe(doc);
         doc.Select(range);
-        const TPasteData copy = doc.CopySelection();
+        const TPasteData copy = CopySelection(doc);
         if (cut) doc.Do.DeleteText(range, dfAdjustSpaces);
-        doc.Paste(copy);
+        Paste(doc, copy);
         EXPECT_EQ(describe(doc), before) << range.Start.Par << "," << range.Start.Offset << (cut ? " cut" : " copied");
       }
     }
@@ -199,7 +201,7 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
     constexpr const char* texts[] = {"¶", "a¶b¶", "a¶b¶¶"};
     Build(doc, texts[test.Par]);
     doc.Caret = {test.Par, 0};
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), test.Outline);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::File, .Text = name}); }), test.Outline);
     std::string pages;
     for (const auto& section : doc.Sections) {
       const TPageSetup& page = section->PageSetup;
@@ -211,7 +213,7 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
   Build(doc, "a¶1|2|/b¶");
   doc.Caret = {0, 1};  // not into the cell behind it
   SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838)" + plan + R"(\par})");
-  EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§plan§¶1|2|/b¶");
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::File, .Text = name}); }), "a§plan§¶1|2|/b¶");
 }
 
 // "/" is a page break, "|" the caret.
@@ -235,7 +237,7 @@ TEST(Paste, AFileWithPagesOfItsOwnTakesThePlaceOfThePageBreaksBesideIt) {
     ASSERT_TRUE(doc.LoadBytes(rtf));
     doc.Caret = doc.FindBookmark(u"x")->Start;
     doc.DeleteField(*doc.FindBookmark(u"x"));
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), outline) << text;
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::File, .Text = name}); }), outline) << text;
   }
 }
 
@@ -255,7 +257,7 @@ TEST(Paste, AnExtractHasThePagesOfItsTextAndBringsThemNowhere) {
       EXPECT_EQ(page.Landscape != 0, par == 2) << format;
       Build(target, "a¶b¶");
       target.Caret = {1, 0};
-      target.Paste({.Source = TPasteData::File, .Text = name});
+      Paste(target, {.Source = TPasteData::File, .Text = name});
       EXPECT_EQ(target.Sections.size(), 1U) << format << par;
     }
   }
@@ -290,11 +292,11 @@ TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
   };
   const std::string before = pages();
   doc.SelectRanges(MakeFragment(1, 0, 3, 0));
-  const TPasteData chapter = doc.CopySelection();
+  const TPasteData chapter = CopySelection(doc);
   doc.Do.DeleteText(doc.Selection);
   for (const auto& [par, after] : {std::pair(1, "aP pL xL bP cP dP "), {2, "aP bP pL xL cP dP "}}) {
     doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
-    doc.Paste(chapter);
+    Paste(doc, chapter);
     EXPECT_EQ(pages(), after);
     doc.Undo();
   }
@@ -308,9 +310,9 @@ TEST(Paste, SectionsWithTheHeadersOfThePlaceBeginNoPage) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\header )" + header + R"(\par}a\sect b\sect c\par d\par})"));
     doc.SelectRanges(MakeFragment(0, 0, 2, 0));
-    const TPasteData copy = doc.CopySelection();
+    const TPasteData copy = CopySelection(doc);
     doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copy); }), "a§b§c¶a§b§d¶") << header;
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, copy); }), "a§b§c¶a§b§d¶") << header;
   }
 }
 
@@ -352,7 +354,7 @@ TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838 )" + std::string(test.Header) + R"(a\par b\par})"));
     doc.Caret = {1, 0};
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), test.Outline);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::File, .Text = name}); }), test.Outline);
     EXPECT_EQ(listHeaders(doc), test.Headers);
     EXPECT_EQ(doc.Sections.front()->GetShownHeader(hsHeader), doc.Sections.back()->GetShownHeader(hsHeader));
     for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
@@ -373,7 +375,7 @@ TEST(Paste, SectionsOnOnePageKeepTheirLineNumbers) {
        [](TDoc& doc) {
          const int first = doc.Sections[1]->FirstPar, last = doc.Sections[1]->LastPar;
          doc.Select(first, 0, last + 1, 1);
-         Outcome(doc, [&] { doc.Paste(doc.CopySelection()); });
+         Outcome(doc, [&] { Paste(doc, CopySelection(doc)); });
        }},
       {"break and back", [](TDoc& doc) {
          const int par = doc.Sections[1]->FirstPar;
@@ -400,9 +402,9 @@ TEST(Paste, APartBringsTheFontsAndColoursOfItsOwnTextOnly) {
       R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 Courier;}{\f2 Georgia;}}{\colortbl;\red9;\green9;\blue9;\red7;}\f1\cf1 a\par)"
       R"(\f0\cf2 b{\footnote\f2\cf3 n}\par\trowd\clcbpat4\cellx900\clcbpat1\cellx1800\pard\intbl c\cell d\cell\row})"));
   SelectPars(source, {1, 2, 3, 4});
-  const TPasteData part = source.CopySelection();
+  const TPasteData part = CopySelection(source);
   EXPECT_EQ(part.Data.find("Courier"), std::string::npos);
-  target.Paste(part);
+  Paste(target, part);
   EXPECT_EQ(DumpPar(*target.Pars[0]), DumpPar(*source.Pars[1]));
   EXPECT_EQ(DumpPar(*target.Pars[target.GetStoryStart(stFootnotes)]),
             DumpPar(*source.Pars[source.GetStoryStart(stFootnotes)]));
@@ -418,7 +420,7 @@ TEST(Paste, TextWithColumnsTakesTheMarginsOfItsNewPages) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\margl1417 " + std::string(text) + "\\par}"));
     doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
-    Outcome(doc, [&] { doc.Paste(source.CopySelection()); });
+    Outcome(doc, [&] { Paste(doc, CopySelection(source)); });
     EXPECT_GT(doc.Sections.size(), 2U);
     for (const auto& section : doc.Sections) EXPECT_EQ(section->PageSetup.Left, 1417) << text;
   }
@@ -431,7 +433,7 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
     source.Select(first, 0, 1, source.GetParLength(1));
     TDoc target;
     Build(target, "¶");
-    Outcome(target, [&] { target.Paste(source.CopySelection()); });
+    Outcome(target, [&] { Paste(target, CopySelection(source)); });
     EXPECT_EQ(target.Sections[0]->PageSetup.Width == 9000, first == 0);
     EXPECT_EQ(target.Sections[0]->HeaderFooters[hsHeader] != nullptr, first == 0);
   }
@@ -442,7 +444,7 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   wide.Width = 12000;
   chosen.Do.PageSetup(wide, GetRangeSections(chosen, chosen.GetMainTextRange()));
   source.Select(0, 0, 1, source.GetParLength(1));
-  chosen.Paste(source.CopySelection());
+  Paste(chosen, CopySelection(source));
   EXPECT_EQ(chosen.Sections[0]->PageSetup.Width, 12000);
 }
 
@@ -459,7 +461,7 @@ TEST(Paste, ALetterheadStaysOnThePagesOfWhatComesIn) {
       ASSERT_TRUE(source.LoadBytes(bytes));
       source.SelectStory();
       for (TDoc* doc : {&target, &whole}) ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\header cabinet\par}\pard\par})"));
-      ASSERT_TRUE(target.Paste(copied ? source.CopySelection() : TPasteData{.Source = TPasteData::File, .Text = name}));
+      ASSERT_TRUE(Paste(target, copied ? CopySelection(source) : TPasteData{.Source = TPasteData::File, .Text = name}));
       for (const auto& [section, headers] : GetShownHeaders(target))
         EXPECT_EQ(GetHeaderLook(target, headers[hsHeader]).Text, u"cabinet");
       AppendDocument(whole, source);  // but documents that become one are all as they were
@@ -494,7 +496,7 @@ TEST(Paste, FilesWithAndWithoutOtherFootersOnEvenPagesKeepThem) {
     ASSERT_TRUE(load(doc) && load(whole) && part.LoadBytes(file));
     SaveFileBytes(name, file);
     doc.SetCaretAt(0, 1);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§x¶");
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::File, .Text = name}); }), "a§x¶");
     EXPECT_EQ(listFooters(doc), isFacing ? "RLPP" : "PPRL");
     whole.SetCaretAt(0, 1);
     AppendDocument(whole, part);
@@ -510,7 +512,7 @@ TEST(Paste, OfSeveralFilesNoneStandsUnderTheHeaderOfAnother) {
     ASSERT_TRUE(doc.LoadBytes(
         R"({\rtf1\paperw11906\paperh16838{\header A\par}\pard a\sect\sectd{\header B\par}\pard b\par\par})"));
     doc.SetCaretAt(2, 0);
-    doc.Paste({.Source = TPasteData::File, .Text = name, .BehindOther = behindOther});
+    Paste(doc, {.Source = TPasteData::File, .Text = name, .BehindOther = behindOther});
     TShownHeaders shown = GetShownHeaders(doc);
     EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(2)][hsHeader]).Text, behindOther ? u"C" : u"B");
     EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(1)][hsHeader]).Text, u"B");
@@ -525,7 +527,7 @@ TEST(Paste, BehindATurnedFileTheDocumentGoesOnWithItsOwnPages) {
     SaveFileBytes(name, std::string(R"({\rtf1)") + pages + R"({\header B\par}\pard b\par})");
     doc.SetCaretAt(doc.GetStoryEnd(stMainText), doc.GetParLength(doc.GetStoryEnd(stMainText)) - 1);
     const TUndoNameScope step(doc, ukInsertFile);
-    doc.Paste({.Source = TPasteData::File, .Text = name});
+    Paste(doc, {.Source = TPasteData::File, .Text = name});
   }
   ASSERT_EQ(doc.Sections.size(), 3u);
   EXPECT_GT(doc.Sections[1]->PageSetup.Width, doc.Sections[1]->PageSetup.Height);
@@ -546,7 +548,7 @@ TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
     doc.SetCaretAt(par, 0);
     for (const std::u16string& file : {trip, lesson, trip, lesson}) {
       const TUndoNameScope name(doc, ukInsertFile);
-      ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = file}));
+      ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = file}));
     }
     std::string headers;
     TShownHeaders shown = GetShownHeaders(doc);
@@ -575,7 +577,7 @@ TEST(Paste, AFileDoesNotGoWithTheTableInWhichTheCaretStood) {
         return doc.GetFieldRange(*doc.CollectFields(doc.GetMainTextRange(), fkField, type)[0]);
       };
       doc.SetCaretAt(table().End.Par - 1, 1);
-      ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+      ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
       const std::u16string text = doc.GetRangeText(doc.GetMainTextRange());
       EXPECT_NE(text.find(u'c'), text.npos);
       EXPECT_EQ(doc.GetRangeText(table()).find(u'c'), text.npos) << code << behind;
@@ -590,7 +592,7 @@ TEST(Paste, ColumnsInFrontOfAFileWithItsOwnPagesStayLevel) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\cols2 a\par b\par\sect\sectd\sbknone c\par})"));
     doc.SetCaretAt(par, 0);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
     doc.PaginateAll();
     EXPECT_NE(doc.Pars[0]->Lines[0]->Box, doc.Pars[1]->Lines[0]->Box) << par;
     EXPECT_EQ(doc.Pages.size(), 3U) << par;
@@ -624,7 +626,7 @@ TEST(Paste, OnlyAFileOfOneParagraphJoinsTheWordsBeforeIt) {
     TDoc doc;
     Build(doc, "eau ¶");
     doc.SetCaretAt(0, 4);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), outline);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::File, .Text = name}); }), outline);
     EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
   }
 }

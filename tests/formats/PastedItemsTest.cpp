@@ -8,6 +8,7 @@
 #include "document/view/CaretFormat.h"
 #include "editing/places/Outline.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -73,7 +74,7 @@ TEST(Paste, NumbersOfAStyleStayBehindWhereItsHeadingsHaveNone) {
     ASSERT_TRUE(doc.LoadBytes(target + R"(b\par})"));
     doc.SetCaretAt(1, 0);
     if (replaces) SelectPars(doc, {0});
-    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(source)));
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(source)));
     const TPar& heading = *doc.Pars[replaces ? 0 : 1];
     EXPECT_EQ(heading.GetList() != nullptr, hasNumber) << target << source;
     EXPECT_EQ(heading.Format[ppLeftIndent], hasNumber ? 400 : 100) << target << source;
@@ -88,7 +89,7 @@ TEST(Paste, HeadingsWithAnEmptyListCountWhenTheirStyleDoes) {
   TDoc target;
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}texte\par\par})"));
   target.SetCaretAt(1, 0);
-  ASSERT_TRUE(target.Paste({.Source = TPasteData::File, .Text = name}));
+  ASSERT_TRUE(Paste(target, {.Source = TPasteData::File, .Text = name}));
   EXPECT_EQ(target.Pars[1]->GetStyle()->Id, siHeading1);
   EXPECT_FALSE(target.Pars[1]->GetList());
 
@@ -96,7 +97,7 @@ TEST(Paste, HeadingsWithAnEmptyListCountWhenTheirStyleDoes) {
   ASSERT_TRUE(listed.LoadFile(name));
   listed.SetCaretAt(1, 0);
   ASSERT_TRUE(
-      listed.Paste(TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 c\par\pard d\par})")));
+      Paste(listed, TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 c\par\pard d\par})")));
   EXPECT_EQ(Outline(listed), "a¶c¶d¶b¶");
   EXPECT_EQ(listed.Pars[1]->GetList(), listed.Pars[0]->GetList());
 }
@@ -140,7 +141,7 @@ TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
     for (const char* starts : test.Files) {
       const int last = doc.GetStoryEnd(stMainText);
       doc.SetCaretAt(test.InFront ? 0 : last, test.InFront ? 0 : doc.GetParLength(last) - 1);
-      ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(file(starts))));
+      ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(file(starts))));
     }
     doc.RenumberLists();
     std::u16string numbers;
@@ -160,9 +161,9 @@ TEST(Paste, AListWithoutItsLastMarkStandsAboveAHeading) {
   ASSERT_TRUE(doc.LoadBytes(
       R"({\rtf1{\stylesheet{Normal;}{\s1\b heading 1;}}{\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}a\par b\par\pard\s1\b A\par})"));
   doc.Selection = MakeFragment(0, 0, 1, 1);
-  const TPasteData items = doc.CopySelection();
+  const TPasteData items = CopySelection(doc);
   doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
-  ASSERT_TRUE(doc.Paste(items));
+  ASSERT_TRUE(Paste(doc, items));
   EXPECT_EQ(Outline(doc), "a¶b¶a¶b¶A¶");
   TPar& last = *doc.Pars[3];
   ASSERT_TRUE(last.GetList());
@@ -178,10 +179,10 @@ TEST(Paste, ItemsWithoutTheirLastMarkAreItemsOnAnEmptyLine) {
   TAutoList* list = doc.NewAutoList();
   doc.Do.ApplyOwnList(*list);
   doc.Selection = MakeFragment(0, 0, 1, 4);
-  const TPasteData items = doc.CopySelection();
+  const TPasteData items = CopySelection(doc);
   doc.Selection.Reset();
   doc.Caret = {2, 0};
-  ASSERT_TRUE(doc.Paste(items));
+  ASSERT_TRUE(Paste(doc, items));
   EXPECT_EQ(Outline(doc), "un¶deux¶un¶deux¶");
   EXPECT_TRUE(doc.Pars[3]->GetList());
   EXPECT_EQ(doc.Pars[3]->GetList(), doc.Pars[2]->GetList());
@@ -200,7 +201,7 @@ TEST(Paste, AnItemThatMovesWithinItsListDoesNotJoinTheOneAbove) {
   TDocBuilder(doc).Par(u"un", formats[0]).Par(u"note", {{ppLeftIndent, 700}}).Par(u"deux", formats[1]);
   TDocBuilder(doc).Par(u"trois", formats[1]).Par(u"fin");
   doc.Select({{3, 0}, {4, 0}});
-  doc.CopySelectionTo({2, 0}, true);
+  CopySelectionTo(doc, {2, 0}, true);
   EXPECT_EQ(doc.Pars[2]->GetText(), u"trois" + std::u16string(1, scParEnd));
   EXPECT_EQ(doc.Pars[2]->GetList(), doc.Pars[3]->GetList());
   EXPECT_EQ(doc.Pars[2]->Format[ppLeftIndent], 800);
@@ -214,7 +215,7 @@ TEST(Paste, ItemsThatRunThroughChaptersGoOnWhenTheseChangePlaces) {
                     R"(\outlinelevel0 A\par\pard t\par\ls1 a\par b\par\pard\outlinelevel0 B\par\pard t\par)"
                     R"(\ls1 c\par d\par\pard end\par})"));
   doc.Select({{4, 0}, {8, 0}});
-  const TPasteData cut = doc.CopySelection();
+  const TPasteData cut = CopySelection(doc);
   doc.Do.DeleteText(doc.Selection);
   doc.SetCaretAt(0, 0);
   ASSERT_EQ(PasteInto(doc, cut, true), ptAll);
@@ -244,14 +245,14 @@ TEST(Paste, MovedTextTakesItsNumbersAlongHoweverItMoves) {
                            R"(2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})";
   const auto cut = [](TDoc& doc, int first, int next, int before) {
     doc.Select({{first, 0}, {next, 0}});
-    const TPasteData data = doc.CopySelection();
+    const TPasteData data = CopySelection(doc);
     doc.Do.DeleteText(doc.Selection);
     doc.SetCaretAt(before < first ? before : before - (next - first), 0);
     PasteInto(doc, data, true);
   };
   const auto drag = [](TDoc& doc, int first, int next, int before) {
     doc.Select({{first, 0}, {next, 0}});
-    doc.CopySelectionTo({before, 0}, true);
+    CopySelectionTo(doc, {before, 0}, true);
   };
   const auto moveByKeys = [](TDoc& doc, int first, int next, int before) {
     doc.Select({{first, 0}, doc.GetParEndPos(next - 1)});
@@ -295,7 +296,7 @@ TEST(Paste, ItemsOfAnotherDocumentGoOnBehindTheLastOneAboveOtherText) {
   }
   source.Select({{0, 0}, {1, 1}});
   doc.SetCaretAt(1, 1);
-  ASSERT_TRUE(doc.Paste(source.CopySelection()));
+  ASSERT_TRUE(Paste(doc, CopySelection(source)));
   doc.RenumberLists();
   EXPECT_EQ(doc.Pars[3]->GetListNumberText().substr(0, 2), u"4.");
 }
@@ -335,7 +336,7 @@ TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
   for (int first = 0; first < 8; first++) {
     for (int last = first; last < 8; last++) {
       doc.Select({{first, 0}, doc.GetParEndPos(last)});
-      const TPasteData cut = doc.CopySelection();
+      const TPasteData cut = CopySelection(doc);
       doc.Do.DeleteText(doc.Selection);
       PasteInto(doc, cut, true);
       EXPECT_EQ(numbers(), before) << first << "-" << last;
@@ -388,7 +389,7 @@ TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
     for (const TPasteData& data : chapters) {
       const int last = doc.GetStoryEnd(stMainText);
       doc.SetCaretAt(last, doc.GetParLength(last) - 1);
-      ASSERT_TRUE(doc.Paste(data));
+      ASSERT_TRUE(Paste(doc, data));
     }
     doc.RenumberLists();
     std::u16string shown;
@@ -409,7 +410,7 @@ TEST(Paste, AnArticleNumberedByHandCountsWithThoseAroundIt) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(lease(R"(\fi-1411\li1411)", article + article)));
   doc.SetCaretAt(2, 0);
-  ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(lease(R"(\fi-1417\li1417)", article))));
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(lease(R"(\fi-1417\li1417)", article))));
   doc.RenumberLists();
   std::u16string shown;
   for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
@@ -452,7 +453,7 @@ TEST(Paste, ListsOfAStyleBeginUnderTheirHeadingAsTheOthersDo) {
     ASSERT_TRUE(doc.LoadBytes(file(text, test.Style)));
     const bool atEnd = place == doc.Pars.Count();
     doc.SetCaretAt(place - atEnd, atEnd ? doc.GetParLength(place - 1) - 1 : 0);
-    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(file(test.File, test.Style))));
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(file(test.File, test.Style))));
     doc.RenumberLists();
     std::u16string numbers;
     for (int par = 0; par < doc.Pars.Count(); par++) numbers += doc.Pars[par]->GetListNumberText();
@@ -466,7 +467,7 @@ TEST(Paste, APreparedItemBlendsIn) {
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\fs40\\i ab\\par}"));
   doc.SetCaretAt(0, 1);
   ChooseNextFormat(doc, doc.CaretCharFormat);  // as after Enter
-  doc.Paste({.Data = "{\\rtf1\\b\\fs20 X\\b0 Y}", .Prepared = piBlend, .PartialWords = true});
+  Paste(doc, {.Data = "{\\rtf1\\b\\fs20 X\\b0 Y}", .Prepared = piBlend, .PartialWords = true});
   const TCharFormat format = doc.Pars[0]->GetPlainFormat(2);
   EXPECT_EQ(std::tuple(format[cpBold], format[cpItalic], format[cpSize]), std::tuple(1, 1, 40));
 }
@@ -479,7 +480,7 @@ TEST(Paste, APreparedItemKeepsItsListsAndItsLastParagraph) {
   for (const auto& [last, indent] : {std::pair(item, 500), {centred, 500}, {centred, 0}}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\li)" + std::to_string(indent) + R"(\par})"));
-    doc.Paste({.Data = list + R"(\ls1\fi-360\li720 a\par\pard)" + last, .Prepared = piBlend});
+    Paste(doc, {.Data = list + R"(\ls1\fi-360\li720 a\par\pard)" + last, .Prepared = piBlend});
     ASSERT_EQ(doc.Pars.Count(), 2);
     const TParFormat &first = doc.Pars[0]->Format, &second = doc.Pars[1]->Format;
     const bool listed = last.starts_with("\\ls1");
@@ -500,7 +501,7 @@ TEST(Paste, ThePreparedListBetweenTheItemsOfAnotherCountsByItself) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(list(R"(\ls1 a\par b\par})")));
   doc.SetCaretAt(1, 0);
-  doc.Paste({.Data = list(R"(t\par\ls1 x\par y\par\pard u})"), .Prepared = piBlend});
+  Paste(doc, {.Data = list(R"(t\par\ls1 x\par y\par\pard u})"), .Prepared = piBlend});
   EXPECT_EQ(Outline(doc), "a¶t¶x¶y¶u¶b¶");
   for (const auto& [par, number] : {std::pair(0, u'1'), {2, u'1'}, {3, u'2'}, {5, u'2'}}) {
     EXPECT_EQ(doc.Pars[par]->GetListNumberText()[0], number) << par;
@@ -519,11 +520,11 @@ TEST(Paste, ItemsOfAnotherTextThatTakeThePlaceOfOneGoOnWithItsNumber) {
     ASSERT_TRUE(doc.LoadBytes(list("400", "a\\par " + std::string(last) + "\\par\\pard t\\par")));
     ASSERT_TRUE(other.LoadBytes(list("900", "x\\par y\\par")));
     other.Select(other.GetMainTextRange());
-    TPasteData copy = other.CopySelection();
+    TPasteData copy = CopySelection(other);
     copy.Prepared = prepared;
     doc.SetCaretAt(1, 0);
     if (*last) doc.Select(MakeParFragment(1, 0, doc.GetParLength(1) - 1));
-    ASSERT_TRUE(doc.Paste(copy));
+    ASSERT_TRUE(Paste(doc, copy));
     doc.RenumberLists();
     EXPECT_EQ(doc.Pars[1]->GetListNumberText()[0], u'2') << last << int(prepared);
     EXPECT_EQ(doc.Pars[2]->GetListNumberText()[0], u'3') << last << int(prepared);
@@ -534,10 +535,10 @@ TEST(Paste, APreparedItemOfSeveralParagraphsStandsAboveTheText) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc t\par\par})"));
   const TPasteData item{.Data = R"({\rtf1 a\par b\par})", .Prepared = piBlend};
-  doc.Paste(item);
+  Paste(doc, item);
   EXPECT_EQ(Outline(doc), "a¶b¶t¶¶");
   doc.SetCaretAt(3, 0);
-  doc.Paste(item);
+  Paste(doc, item);
   EXPECT_EQ(Outline(doc), "a¶b¶t¶a¶b¶");
   for (int par = 0; par < doc.Pars.Count(); par++) EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paCenter) << par;
 }
@@ -546,7 +547,7 @@ TEST(Paste, ParagraphsOfAPreparedItemKeepTheLookOfTheirOwnStyle) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s0 Normal;}}\s0\qc\sb400\b t\par\par})"));
   doc.SetCaretAt(1, 0);
-  doc.Paste({.Data = R"({\rtf1{\stylesheet{\s0 Normal;}{\s1 Remède;}}\s1 a\par b\par})", .Prepared = piBlend});
+  Paste(doc, {.Data = R"({\rtf1{\stylesheet{\s0 Normal;}{\s1 Remède;}}\s1 a\par b\par})", .Prepared = piBlend});
   EXPECT_EQ(Outline(doc), "t¶a¶b¶");
   for (const int par : {1, 2}) {
     EXPECT_EQ(doc.Pars[par]->Format[ppSpaceBefore], 0) << par;
@@ -559,7 +560,8 @@ TEST(Paste, APreparedItemTakesItsOrdinaryLettersFromThePlaceAlsoInOtherStyles) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\fs20 t\par\par})"));
   doc.SetCaretAt(1, 0);
-  doc.Paste(
+  Paste(
+      doc,
       {.Data =
            R"({\rtf1{\stylesheet{\fs24 Normal;}{\s1\fs24\li500 Liste;}{\s2\b\fs40 heading 1;}{\s3\sbasedon0\fs24 Cas;}})"
            R"(\s2\b\fs40 a\par\pard\plain\fs24 b\par\s3 c\par d})",
@@ -577,7 +579,7 @@ TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
     TAutoList* list = doc.NewAutoList();
     doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list->Handle()));
     doc.SetCaretAt(0, offset);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = page}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Html, .Data = page}));
     EXPECT_EQ(Outline(doc), offset > 0 ? "eau un¶" : "un¶eau ¶");
     EXPECT_EQ(doc.Pars[0]->GetList(), offset > 0 ? list : nullptr);
     EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], offset > 0 ? paLeft : paCenter);
@@ -591,9 +593,9 @@ TEST(Paste, AParagraphStandsBelowAnItemWhateverComesBelow) {
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par{\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}i)" + below));
     const int count = doc.Pars.Count();
     doc.Select(doc.GetParRange(0));
-    const TPasteData copy = doc.CopySelection();
+    const TPasteData copy = CopySelection(doc);
     doc.SetCaretAt(1, 1, INT32_MAX, cfClearSelection);
-    ASSERT_TRUE(doc.Paste(copy));
+    ASSERT_TRUE(Paste(doc, copy));
     EXPECT_TRUE(doc.Pars[1]->GetList());
     EXPECT_EQ(doc.Pars[1]->GetText(), u"i\2");
     EXPECT_EQ(doc.Pars[2]->GetChar(0), u'a');
@@ -624,10 +626,10 @@ TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
     ASSERT_TRUE(doc.LoadBytes(text) && other.LoadBytes(text));
     TDoc& source = here ? doc : other;
     source.Selection = copied;
-    const TPasteData copy = source.CopySelection();
+    const TPasteData copy = CopySelection(source);
     doc.Selection.Reset();
     doc.SetCaretAt(place, 0);
-    ASSERT_TRUE(doc.Paste(copy));
+    ASSERT_TRUE(Paste(doc, copy));
     doc.RenumberLists();
     std::u16string shown;
     for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
@@ -644,9 +646,9 @@ TEST(Paste, ACopiedExerciseIsOneMoreAndAStepBeginsAnew) {
                               R"(;}}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
                               R"({\ls1 un\par deux\par}\pard Texte\par Texte\par})"));
     doc.Select({{0, 0}, {1, 0}});
-    const TPasteData copy = doc.CopySelection();
+    const TPasteData copy = CopySelection(doc);
     doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
-    ASSERT_TRUE(doc.Paste(copy));
+    ASSERT_TRUE(Paste(doc, copy));
     doc.RenumberLists();
     std::u16string shown;
     for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
@@ -674,11 +676,11 @@ TEST(Paste, ItemsCountWithThoseThatTheyTouchWhoeverNumbersThem) {
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes(text));
       doc.Select({{copied, 0}, {copied + 1, 0}});
-      TPasteData copy = doc.CopySelection();
+      TPasteData copy = CopySelection(doc);
       if (ofOtherProgram)
         copy = TPasteData::FromRtf(std::regex_replace(copy.Data, std::regex(R"(\{\\\*\\generator[^}]*\})"), ""));
       doc.SetCaretAt(place, 0, INT32_MAX, cfClearSelection);
-      ASSERT_TRUE(doc.Paste(copy));
+      ASSERT_TRUE(Paste(doc, copy));
       doc.RenumberLists();
       std::u16string shown;
       for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();

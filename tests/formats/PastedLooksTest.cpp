@@ -3,6 +3,7 @@
 #include "editing/pages/SectionHeaders.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -26,10 +27,10 @@ TEST(Paste, BuiltInStylesLeaveTheLookToTheTextAndStillArrive) {
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0\i heading 7;}}\s1\i a\par})"));
   Build(target, "end¶");
   SelectPars(source, {0});
-  const TPasteData data = source.CopySelection();
+  const TPasteData data = CopySelection(source);
   EXPECT_NE(data.Data.find(R"(\snext1{\*\stloverrides\i)"), std::string::npos) << data.Data;
   EXPECT_NE(data.Data.find(R"(\sb0\sa0\s1\ls0\i a)"), std::string::npos) << data.Data;
-  ASSERT_TRUE(target.Paste(data));
+  ASSERT_TRUE(Paste(target, data));
   EXPECT_EQ(target.Styles[target.Pars[0]->Format[ppStyle]]->CharFormat[cpItalic], 1);
 }
 
@@ -39,7 +40,7 @@ TEST(Paste, AStyleThatComesWithItsTextGovernsIt) {
 {\s1\fs40\sa200\i a\par}})"));
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}}\s0\fs20 end\par})"));
   SelectPars(source, {0});
-  ASSERT_TRUE(target.Paste(source.CopySelection()));
+  ASSERT_TRUE(Paste(target, CopySelection(source)));
   TPar& par = *target.Pars[0];
   const TStyle& style = *target.Styles[par.Format[ppStyle]];
   EXPECT_EQ(style.StoredName, u"Verse");
@@ -54,7 +55,7 @@ TEST(Paste, HeadingsThatAreThereAreNotInTheWay) {
                                       {"n|p|/z|3|/||/end¶", "n|p|/x|1|/y|2|/n|p|/z|3|/||/end¶"}}) {
     TDoc doc;
     Build(doc, table);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"n\tp\nx\t1\ny\t2\n")); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromText(u"n\tp\nx\t1\ny\t2\n")); }), result);
   }
 }
 
@@ -73,7 +74,7 @@ TEST(Paste, LettersCanBeReadOnWhatLiesUnderThem) {
     TDoc source;
     EXPECT_TRUE(source.LoadBytes("{\\rtf1" + colors + rtf + "}"));
     source.Select(range);
-    return source.CopySelection();
+    return CopySelection(source);
   };
   const std::string dark = R"(\trowd\clcbpat2\cellx900\intbl\cf1 xyz\cell\row\pard end\par)";
   const struct {
@@ -96,7 +97,7 @@ TEST(Paste, LettersCanBeReadOnWhatLiesUnderThem) {
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes(place));
       doc.SetCaretAt(par, 0);
-      ASSERT_TRUE(doc.Paste(data));
+      ASSERT_TRUE(Paste(doc, data));
       const int at = doc.Pars[par]->GetText().starts_with(u'x') ? par : par + 1;
       EXPECT_EQ(doc.Pars[at]->GetPlainFormat(1)[cpColor], expected[static_cast<size_t>(par)])
           << what << par << Outline(doc);
@@ -115,7 +116,7 @@ TEST(Paste, HeadingsLookAsTheirStyleDoesInTheDocument) {
         (used ? R"(\s1\fs28\i\sb100 titre\par\pard)" : "") + R"(\s0\fs24 fin\par})"));
     target.SetCaretAt(used, 0);
     source.SelectStory();
-    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
     TPar &heading = *target.Pars[used], &text = *target.Pars[used + 1];
     EXPECT_EQ(heading.GetPlainFormat(1)[cpSize], 28);
     EXPECT_EQ(heading.GetPlainFormat(1)[cpItalic], 1);
@@ -151,7 +152,7 @@ TEST(Paste, LinesStandAsCloselyAsThoseBesideWhichTheyCome) {
   for (const auto& [what, copied, place, offset, expected] : cases) {
     close.Select(copied);
     wide.SetCaretAt(place, offset, INT32_MAX, cfClearSelection);
-    ASSERT_TRUE(wide.Paste(close.CopySelection()));
+    ASSERT_TRUE(Paste(wide, CopySelection(close)));
     EXPECT_EQ(distances(wide, place), expected) << what;
     wide.Undo();
   }
@@ -170,7 +171,7 @@ TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
     TDoc target;
     ASSERT_TRUE(target.LoadBytes(sheet));
     for (int time = 0; time < 2; time++) {
-      ASSERT_TRUE(target.Paste(source.CopySelection()));
+      ASSERT_TRUE(Paste(target, CopySelection(source)));
       EXPECT_EQ(target.Pars[time]->GetPlainFormat(1)[cpSize], prepared ? 32 : 40) << time;
     }
     EXPECT_EQ(target.Styles[target.Styles.IndexOfId(siHeading1)]->CharFormat[cpSize], prepared ? 32 : 40);
@@ -193,7 +194,7 @@ TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
       R"({\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s2\ls1\ilvl1 heading 2;}}\s1\ls1 un\par})"));
   source.SelectStory();
   ASSERT_TRUE(target.LoadBytes(model.Sheet));
-  for (int time = 0; time < 2; time++) ASSERT_TRUE(target.Paste(source.CopySelection()));
+  for (int time = 0; time < 2; time++) ASSERT_TRUE(Paste(target, CopySelection(source)));
   target.RenumberLists();
   EXPECT_EQ(target.Pars[1]->ListNumber, 2);
   const TStyleList& styles = target.Styles;
@@ -209,7 +210,7 @@ TEST(Paste, HeadingsOfTheFirstPageSayHowOthersOfTheirLevelLook) {
   ASSERT_TRUE(doc.LoadBytes(model.Sheet));
   const TPasteData page{.Source = TPasteData::Html,
                         .Data = "StartHTML:14\r\n<h1 style='color:white;background:red'>x</h1><p>y</p>"};
-  for (int time = 0; time < 2; time++) ASSERT_TRUE(doc.Paste(page));
+  for (int time = 0; time < 2; time++) ASSERT_TRUE(Paste(doc, page));
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpHighlight], 0x0000FF);
   EXPECT_TRUE(doc.Pars[2]->GetPlainFormat(1) == doc.Pars[0]->GetPlainFormat(1));
   EXPECT_EQ(doc.Styles[doc.Styles.IndexOfId(siHeading1)]->CharFormat[cpHighlight], 0x0000FF);
@@ -223,7 +224,7 @@ TEST(Paste, AHeadingOfAPageThatTheDocumentLacksLooksAsInTheTemplateButNoLargerTh
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\fs22 Normal;}{\s1\i\fs)" + std::to_string(size) +
                               R"( heading 1;}}\fs22 a\par})"));
     doc.SetCaretAt(0, 1);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<h2>x</h2><h4>y</h4><p>z</p>"}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<h2>x</h2><h4>y</h4><p>z</p>"}));
     for (const int par : {1, 2}) {  // the template has no fourth level
       const TCharFormat chars = doc.Pars[par]->GetPlainFormat(1);
       EXPECT_EQ(chars[cpSize], wanted) << par;
@@ -246,7 +247,7 @@ TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
         R"({\rtf1{\stylesheet{)" + std::string(normal) +
         R"( Normal;}{\s2\sbasedon0\li700\fs30 List Paragraph;}{\s3\fs40 Body Text;}}\fs30 t\par\par})"));
     target.SetCaretAt(1, 0);
-    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
     for (const int par : {1, 2, 3})
       EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], sizes[static_cast<size_t>(par - 1)]) << normal << par;
     EXPECT_EQ(target.Pars[2]->Format[ppLeftIndent], 700);
@@ -264,7 +265,7 @@ TEST(Paste, AClauseLooksTheSameWithAndWithoutTheTextAboveIt) {
     TDoc target;
     ASSERT_TRUE(target.LoadBytes(contract(R"(\fs30)")));
     source.Select({{first, 0}, source.GetParRange(1).End});
-    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
     EXPECT_EQ(target.Pars[1 - first]->GetText(), u"clause\2");
     EXPECT_EQ(target.Pars[1 - first]->GetPlainFormat(1)[cpSize], 30) << first;
   }
@@ -287,7 +288,7 @@ TEST(Paste, TextLooksAsOrdinaryTextIsSeen) {
     ASSERT_TRUE(source.LoadBytes(from) && target.LoadBytes(to));
     source.SelectStory();
     target.SetCaretAt(1, 0);
-    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
     TPar& par = *target.Pars[1];
     EXPECT_EQ(par.GetPlainFormat(1)[cpSize], size) << what;
     EXPECT_EQ(par.GetPlainFormat(8)[cpSize], size) << what;
@@ -304,7 +305,7 @@ TEST(Paste, NotesStylesAndHeadersComeAlong) {
   ASSERT_TRUE(target.LoadBytes("{\\rtf1 x{\\chftn{\\footnote avant}} y{\\chftn{\\footnote derriere}}\\par}"));
   source.Selection = MakeFragment(0, 0, 1, 1);
   target.Caret = {0, 3};
-  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "x* §a*b*§c¶y*¶");
+  EXPECT_EQ(Outcome(target, [&] { Paste(target, CopySelection(source)); }), "x* §a*b*§c¶y*¶");
   std::u16string notes;
   for (int par = target.GetStoryStart(stFootnotes); par <= target.GetStoryEnd(stFootnotes); par++)
     notes += target.GetText(target.GetParRange(par)).substr(0, 2);
@@ -319,7 +320,7 @@ TEST(Paste, NotesStylesAndHeadersComeAlong) {
 TEST(Paste, ABuiltInStyleIsKnownByItsOtherName) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 footnote text;}}a\par})"));
-  ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1 Footnote;}}\s1 b\par})")));
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1 Footnote;}}\s1 b\par})")));
   EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siFootnoteText);
   EXPECT_EQ(doc.Styles.IndexOfName(u"Footnote"), -1);
 }
@@ -328,10 +329,10 @@ TEST(Paste, AHeadingThatJoinedTheTextBeforeItStaysText) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par\outlinelevel0 b\par\pard c\par d\par})"));
   doc.Select(2, 0, 3, 0);
-  const TPasteData line = doc.CopySelection();
+  const TPasteData line = CopySelection(doc);
   doc.Do.DeleteText(MakeFragment(0, 1, 1, 0));
   doc.Select({{0, 1}, {0, 1}});
-  doc.Paste(line);
+  Paste(doc, line);
   EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], BodyText);
 }
 
@@ -342,7 +343,7 @@ TEST(Paste, OfANoteInANoteNothingStays) {
   source.Selection = MakeFragment(0, 0, 0, source.GetParLength(0) - 1);
   const int note = target.GetStoryStart(stFootnotes);
   target.SetCaretAt(note, target.GetParLength(note) - 1);
-  target.Paste(source.CopySelection());
+  Paste(target, CopySelection(source));
   EXPECT_EQ(target.Pars[note]->GetText().substr(1), std::u16string(u" dans mot fin") + char16_t{scParEnd});
 }
 
@@ -353,7 +354,7 @@ TEST(Paste, NotesBeginAsThoseOfTheDocument) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1 " + own + own + "}"));
     doc.SetCaretAt(1, 0);
-    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf("{\\rtf1 " + other + "}")));
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf("{\\rtf1 " + other + "}")));
     const int first = doc.GetStoryStart(stFootnotes);
     ASSERT_EQ(doc.GetStoryEnd(stFootnotes), first + 2);
     EXPECT_EQ(doc.Pars[first + 1]->GetText(), doc.Pars[first]->GetText());
@@ -367,7 +368,7 @@ TEST(Paste, NotesBeginAsThoseOfTheDocument) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1{\\stylesheet{\\s1" + indents + " footnote text;}}c\\par}"));
     doc.SetCaretAt(0, 1);
-    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(indented)));
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(indented)));
     EXPECT_EQ(doc.Pars[doc.GetStoryStart(stFootnotes)]->GetChar(1), indents.empty() ? u' ' : char16_t{scTab});
   }
 }
@@ -377,7 +378,7 @@ TEST(Paste, TheTextOfANoteLeavesItsNumberThere) {
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a{\\chftn{\\footnote{\\chftn} un}}\\par}"));
   const int note = doc.GetStoryStart(stFootnotes);
   doc.Selection = MakeParFragment(note, 0, doc.GetParLength(note) - 1);
-  doc.CopySelectionTo({0, 0}, true);
+  CopySelectionTo(doc, {0, 0}, true);
   EXPECT_EQ(Outline(doc), "un a*¶");
   EXPECT_EQ(doc.Pars[note]->GetChar(0), scNoteMark);
 }
@@ -393,7 +394,7 @@ TEST(Paste, AChapterComesBehindWhatTheHeadingInFrontOfItHides) {
     target.ToggleCollapse(0);
     target.SetCaretAt(0, 1);
     SelectPars(source, {0, 1});
-    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), last ? "T¶x¶A¶a¶" : "T¶x¶A¶a¶U¶");
+    EXPECT_EQ(Outcome(target, [&] { Paste(target, CopySelection(source)); }), last ? "T¶x¶A¶a¶" : "T¶x¶A¶a¶U¶");
     EXPECT_TRUE(target.IsParHidden(1));
   }
 }
@@ -402,7 +403,7 @@ TEST(Paste, PlainTextBehindAnExponentIsOrdinary) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 30 m{\\super 2}\\par}"));
   doc.SetCaretAt(0, 5);
-  doc.Paste({.Source = TPasteData::PlainText, .Text = u" et demi"});
+  Paste(doc, {.Source = TPasteData::PlainText, .Text = u" et demi"});
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(5)[cpVertPos], vpSuperscript);
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(6)[cpVertPos], vpBaseline);
 }
@@ -412,9 +413,9 @@ TEST(Paste, AHeadingPastedOverTheWordsOfOneLeavesNoEmptyOne) {
   ASSERT_TRUE(
       doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard\plain a\par\s1 U\par b\par})"));
   doc.SelectRanges(MakeFragment(0, 0, 1, 0));
-  const TPasteData heading = doc.CopySelection();
+  const TPasteData heading = CopySelection(doc);
   doc.Select(2, 0, 2, 1);
-  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(heading); }), "T¶a¶T¶b¶");
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, heading); }), "T¶a¶T¶b¶");
 }
 
 // Deleted lines leave their look to the text that stood behind them, not to what comes in their place.
@@ -422,9 +423,9 @@ TEST(Paste, WhatComesInThePlaceOfDeletedLinesLooksLikeItself) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 one\par two and more\par old\par{\b another one}\par})"));
   SelectPars(doc, {0, 1});
-  const TPasteData data = doc.CopySelection();
+  const TPasteData data = CopySelection(doc);
   doc.Do.DeleteText(TFragment{{2, 0}, {3, 11}});
-  ASSERT_TRUE(doc.Paste(data));
+  ASSERT_TRUE(Paste(doc, data));
   EXPECT_EQ(doc.GetCommonCharFormat(TFragment{{2, 0}, {3, 12}})[cpBold], 0);
 }
 
@@ -438,7 +439,7 @@ TEST(Paste, WhatIsTypedBelowATableAtTheEndOfAHeadingLooksAsItsStyle) {
       ASSERT_TRUE(doc.LoadBytes(sheet + heading + R"(\fs30\b T\par})"));
       source.Select(range);
       doc.SetCaretAt(0, 1);
-      ASSERT_TRUE(doc.Paste(source.CopySelection()));
+      ASSERT_TRUE(Paste(doc, CopySelection(source)));
       const int last = doc.GetStoryEnd(stMainText);
       doc.SetCaretAt(last, 0);
       doc.Do.TypeText(u"c");
@@ -454,9 +455,9 @@ TEST(Paste, ASentenceOfANoteIsAsLargeAsTheTextToWhichItComes) {
                             R"(\pard\plain\s1\fs20{\chftn} mot}}\par})"));
   const int note = doc.GetStoryStart(stFootnotes);
   doc.Select(MakeParFragment(note, 2, 5));
-  const TPasteData words = doc.CopySelection();
+  const TPasteData words = CopySelection(doc);
   doc.SetCaretAt(0, 1, INT32_MAX, cfClearSelection);
-  ASSERT_TRUE(doc.Paste(words));
+  ASSERT_TRUE(Paste(doc, words));
   EXPECT_EQ(doc.Pars[0]->GetText().substr(0, 5), u"a mot");
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(4)[cpSize], 24);
 }
@@ -470,10 +471,10 @@ TEST(Paste, TheClipNotesHandOnWhatWasAStyle) {
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{\fs30 Normal;}}\fs30 a\par\par})"));
   notes.StateFlags.set(sfClipNotesDoc);
   source.Select(MakeParFragment(0, 0, 9));
-  ASSERT_TRUE(notes.Paste(source.CopySelection()));
+  ASSERT_TRUE(Paste(notes, CopySelection(source)));
   notes.SelectStory();
   target.SetCaretAt(1, 0);
-  ASSERT_TRUE(target.Paste(notes.CopySelection()));
+  ASSERT_TRUE(Paste(target, CopySelection(notes)));
   EXPECT_EQ(target.Pars[1]->GetPlainFormat(1)[cpSize], 30);
   EXPECT_EQ(target.Pars[1]->GetPlainFormat(6)[cpSize], 60) << "given by hand";
 }
@@ -484,11 +485,11 @@ TEST(Paste, OrdinaryTextInANoteHasItsSize) {
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\fs20 footnote text;}}\fs24 a{\fs40 b}\par )"
                               R"(c{\chftn{\footnote\pard\plain\s1\fs20{\chftn} n}}\par})"));
     doc.Select({{0, 0}, whole ? TDocPos{1, 0} : TDocPos{0, 2}});
-    const TPasteData words = doc.CopySelection();
+    const TPasteData words = CopySelection(doc);
     const int note = doc.GetStoryStart(stFootnotes);
     doc.Selection.Reset();
     doc.SetCaretAt(note, doc.GetParLength(note) - 1);
-    ASSERT_TRUE(doc.Paste(words));
+    ASSERT_TRUE(Paste(doc, words));
     TPar& par = *doc.Pars[note + whole];
     EXPECT_EQ(par.GetPlainFormat(par.Length() - 2)[cpSize], 20) << whole;
     EXPECT_EQ(par.GetPlainFormat(par.Length() - 1)[cpSize], 40) << "given by hand";

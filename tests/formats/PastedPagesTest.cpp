@@ -1,5 +1,6 @@
 // Text of web pages and other programs.
 #include "document/model/FieldCodes.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -11,7 +12,8 @@ TEST(Paste, TheCurrentFormatHoldsForAPageWithoutPlainText) {
   TDoc doc;
   Build(doc, "end¶");
   doc.SetCaretAt(0, 3);
-  doc.Paste(
+  Paste(
+      doc,
       {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<ul><li><b>un</b><li>deux</ul>", .Mode = pmCurrentFormat});
   EXPECT_EQ(Outline(doc), "end un¶deux¶");
   EXPECT_FALSE(doc.Pars[0]->GetList() || doc.Pars[1]->GetList());
@@ -24,9 +26,9 @@ TEST(Paste, OtherProgramsGetTheNumbersOfAListAsText) {
       R"({\rtf1{\pntext 1.}{\*\pn\pnlvlbody\pnstart1\pndec{\pntxta .}}un\par{\pntext 2.}deux\par\pard fin\par})"));
   ASSERT_TRUE(doc.Pars[0]->GetList());
   doc.Select({{0, 0}, doc.GetParEndPos(1)});
-  EXPECT_EQ(doc.CopySelectionAsText(), u"1. un\r\n2. deux\r\n");
+  EXPECT_EQ(CopySelectionAsText(doc), u"1. un\r\n2. deux\r\n");
   doc.Select(MakeParFragment(1, 0, 4));
-  EXPECT_EQ(doc.CopySelectionAsText(), u"deux");
+  EXPECT_EQ(CopySelectionAsText(doc), u"deux");
 }
 
 // Of a form: a title of 15 points, a cell of 9 with a style of its own, and text.
@@ -49,7 +51,7 @@ TEST(Paste, WhatAPageDoesntSayComesFromThePlace) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(form));
     doc.SetCaretAt(par, doc.GetParLength(par) - 1);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + std::string(page)}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + std::string(page)}));
     TPar& pasted = *doc.Pars[par + (std::string(page).ends_with("<p>y</p>") ? 1 : 0)];  // several stand below
     const TCharFormat format = pasted.GetPlainFormat(static_cast<int32_t>(pasted.GetText().find(u'x')) + 1);
     EXPECT_EQ(format[cpSize], size) << par << page;
@@ -70,7 +72,7 @@ TEST(Paste, HeadingsStayApartFromWhatAPageBringsBehindThem) {
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 Titre\par\pard\plain fin\par})"));
     doc.SetCaretAt(0, 5);
     EXPECT_EQ(
-        Outcome(doc, [&] { doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + std::string(page)}); }),
+        Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + std::string(page)}); }),
         outline);
     EXPECT_TRUE(doc.Pars[0]->GetStyle()->IsHeading());
     EXPECT_FALSE(doc.Pars[0]->GetList());
@@ -84,7 +86,7 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyLineInTheirCell) {
     doc.SetCaretAt(1, 1);
     if (selected) doc.Selection = MakeParFragment(1, 0, 1);
     const TPasteData page{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<ul><li>un<li>deux</ul>"};
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(page); }), selected ? "1|un¶deux|/3|4|/end¶" : "1|2¶un¶deux|/3|4|/end¶");
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, page); }), selected ? "1|un¶deux|/3|4|/end¶" : "1|2¶un¶deux|/3|4|/end¶");
     EXPECT_TRUE(doc.Pars[2]->GetList());
   }
 }
@@ -101,7 +103,8 @@ TEST(Paste, AParagraphOfAPageJoinsTheClauseThatItComesTo) {
       doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list->Handle()));
       doc.Select(range);
       doc.Caret = range.End;
-      doc.Paste(
+      Paste(
+          doc,
           {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<p>x y</p>" + std::string(end), .PartialWords = true});
       EXPECT_EQ(Outline(doc), result);
       EXPECT_EQ(doc.Pars[0]->GetList(), list);
@@ -130,7 +133,7 @@ TEST(Paste, HeadingsOfAPageLookLikeThoseOfTheDocumentButForASizeThatItNames) {
                               R"({\stylesheet{\f0 Normal;}{\s1\f1\i\cf1\fs30\qc\sb100 heading 1;}})"
                               R"(\s1\f1\i\cf1\fs30\qc\sb100 Titre\par\pard\plain\f0 fin\par})"));
     doc.SetCaretAt(place.Par, place.Offset);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + page}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + page}));
     TPar& par = *doc.Pars[place.Par];
     TCharFormat wanted = doc.Pars[0]->GetPlainFormat(1);
     wanted[cpSize] = size;
@@ -148,15 +151,15 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyItemAndNoFontOfAHeading) {
       R"({\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}\f0 a\par\par b\par\pard\s1\f1 A\par})"));
   const TPasteData page{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<p>x</p><p>y</p>"};
   doc.SetCaretAt(3, 0);
-  ASSERT_TRUE(doc.Paste(page));
+  ASSERT_TRUE(Paste(doc, page));
   EXPECT_EQ(doc.Pars[3]->GetPlainFormat(1)[cpFont], doc.Pars[0]->GetPlainFormat(1)[cpFont]);
   doc.SetCaretAt(1, 0);
-  ASSERT_TRUE(doc.Paste(page));
+  ASSERT_TRUE(Paste(doc, page));
   EXPECT_EQ(Outline(doc), "a¶x¶y¶b¶x¶y¶A¶");
 
   doc.SetCaretAt(6, 0);
   ASSERT_TRUE(
-      doc.Paste({.Source = TPasteData::Rtf, .Data = R"({\rtf\ansi\trowd\cellx715\pard\plain\intbl 1\cell\row})"}));
+      Paste(doc, {.Source = TPasteData::Rtf, .Data = R"({\rtf\ansi\trowd\cellx715\pard\plain\intbl 1\cell\row})"}));
   EXPECT_EQ(Outline(doc), "a¶x¶y¶b¶x¶y¶1|/A¶");
   EXPECT_EQ(doc.Pars[6]->GetPlainFormat(1)[cpFont], doc.Pars[0]->GetPlainFormat(1)[cpFont]);
 }
@@ -166,7 +169,7 @@ TEST(Paste, TextOfOtherProgramsLeavesTheParagraphBeforeItAsItIs) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc\sa100 a\par b\par})"));
   doc.SetCaretAt(0, 1);
-  ASSERT_TRUE(doc.Paste({.Data = R"({\rtf1{\*\generator LibreOffice/7;}\qr x\par y\par})"}));
+  ASSERT_TRUE(Paste(doc, {.Data = R"({\rtf1{\*\generator LibreOffice/7;}\qr x\par y\par})"}));
   EXPECT_EQ(Outline(doc), "a¶x¶y¶b¶");
   EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
   EXPECT_EQ(doc.Pars[0]->Format[ppSpaceAfter], 100);
@@ -185,7 +188,7 @@ TEST(Paste, ItemsOfAPageGoOnWithTheListThatTheyComeTo) {
     ASSERT_TRUE(doc.LoadBytes(
         R"({\rtf1{\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}\li500 a\par\par\pard end\par})"));
     doc.SetCaretAt(1, 0);
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:0000000020" + std::string(page)}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:0000000020" + std::string(page)}));
     EXPECT_EQ(Outline(doc), "a¶x¶y¶end¶");
     doc.RenumberLists();
     std::u16string shown;
@@ -221,7 +224,7 @@ TEST(Paste, ListsFromElsewhereGoOnWhereTheyTouchOnly) {
     for (int i = 0; i < 2; i++) {
       const int last = doc.GetStoryEnd(stMainText);
       doc.SetCaretAt(last, doc.GetParLength(last) - 1);
-      ASSERT_TRUE(doc.Paste(data));
+      ASSERT_TRUE(Paste(doc, data));
     }
     doc.RenumberLists();
     std::u16string shown;

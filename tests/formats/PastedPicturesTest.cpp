@@ -4,6 +4,7 @@
 #include "document/model/FieldTypes.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
@@ -17,10 +18,10 @@ TEST(Paste, APictureKeepsItsHeightAboveTheLine) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a{\dn6 {\pict\pngblip\picwgoal300\pichgoal300 89}} b\par c\par})"));
   doc.Select(MakeParFragment(0, 1, 2));
-  const TPasteData data = doc.CopySelection();
+  const TPasteData data = CopySelection(doc);
   doc.ClearSelection();
   doc.SetCaretAt(1, 1);
-  ASSERT_TRUE(doc.Paste(data));
+  ASSERT_TRUE(Paste(doc, data));
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(2)[cpOffset], -3);
 }
 
@@ -32,7 +33,7 @@ TEST(Paste, ACellIsCutWithThePictureBesideIt) {
   doc.Select({{0, 0}, doc.GetParEndPos(1)});
   doc.Do.TextToTable(2, u'\t');
   SelectPars(doc, {0});
-  doc.DeleteMovedSelection();
+  DeleteMovedSelection(doc);
   EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
 }
 
@@ -43,11 +44,11 @@ TEST(Paste, APieceOfAParagraphComesWithoutThePictureBesideIt) {
   builder.Par(u"def").Par();
   const auto holdsPicture = [&](const TFragment& range) {
     doc.Select(range);
-    return doc.CopySelection().Data.find("\\shp") != std::string::npos;
+    return CopySelection(doc).Data.find("\\shp") != std::string::npos;
   };
   EXPECT_FALSE(holdsPicture(MakeParFragment(0, 2, 5)));
   EXPECT_TRUE(holdsPicture(doc.GetParRange(0)));
-  doc.Paste(TPasteData::FromRtf(R"({\rtf1 x\par})"));  // another paragraph in its place
+  Paste(doc, TPasteData::FromRtf(R"({\rtf1 x\par})"));  // another paragraph in its place
   EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
 }
 
@@ -72,9 +73,9 @@ TEST(Paste, APictureStandsBesideAnEmptyFieldNotRoundIt) {
 TEST(Paste, APictureShrinksIntoItsCell) {
   TDoc doc;
   Build(doc, Digits);
-  ASSERT_TRUE(doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))}));
+  ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))}));
   EXPECT_LE(doc.Shapes[0]->GetSize().cx, 140);
-  EXPECT_FALSE(doc.Paste({.Source = TPasteData::Picture, .Data = "no picture"}));
+  EXPECT_FALSE(Paste(doc, {.Source = TPasteData::Picture, .Data = "no picture"}));
 }
 
 TEST(Paste, ACopiedPictureKeepsItsScaleUnlessItIsTooLarge) {
@@ -86,16 +87,16 @@ TEST(Paste, ACopiedPictureKeepsItsScaleUnlessItIsTooLarge) {
   for (const auto& [scale, shrinking, pasted] : cases) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
-    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))}));
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))}));
     TShapeProps& props = doc.Shapes[0]->Props;
     props.NaturalWidth = props.NaturalHeight = 2000;
     props.ScaleX = props.ScaleY = scale;
     doc.Select(MakeCharFragment(0, 0));
-    const TPasteData copy = doc.CopySelection();
+    const TPasteData copy = CopySelection(doc);
     doc.SetCaretAt(0, 2, 0, cfClearSelection);
     const TValueScope option(EditOptions.Flags,
                              EditOptions.Flags & ~uint32_t{shrinking ? 0u : uint32_t{eoShrinkPictures}});
-    ASSERT_TRUE(doc.Paste(copy));
+    ASSERT_TRUE(Paste(doc, copy));
     EXPECT_EQ(doc.GetShapeAt({0, 2})->Props.ScaleX, pasted) << scale;
   }
 }
@@ -114,9 +115,9 @@ TEST(Paste, ACopyOfAPictureGrowsWithItsCellAsItDoes) {
   };
   setWidths(2000);
   doc.Select(MakeCharFragment(0, 0));
-  const TPasteData copy = doc.CopySelection();
+  const TPasteData copy = CopySelection(doc);
   doc.SetCaretAt(1, 0, 0, cfClearSelection);
-  ASSERT_TRUE(doc.Paste(copy));
+  ASSERT_TRUE(Paste(doc, copy));
   EXPECT_LE(doc.GetShapeAt({1, 0})->GetSize().cx, 2000);
   setWidths(4500);
   for (const int cell : {0, 1}) EXPECT_EQ(doc.GetShapeAt({cell, 0})->GetSize().cx, 4000) << cell;
@@ -129,7 +130,7 @@ TEST(Paste, PicturesInTextFindRoomInTheColumn) {
                        "{\\pict\\pngblip\\picwgoal7500\\pichgoal900 89}\\par}"));
   source.Selection = TFragment{{0, 0}, source.GetParEndPos(1)};
   ASSERT_TRUE(target.LoadBytes("{\\rtf1\\paperw9000\\margl1000\\margr1000\\cols2 b\\par}"));
-  Outcome(target, [&] { target.Paste(source.CopySelection()); });
+  Outcome(target, [&] { Paste(target, CopySelection(source)); });
   EXPECT_EQ(target.GetShapeAt({0, 1})->GetSize().cx, target.Sections[0]->GetColumnExtent(0).Width);
   EXPECT_EQ(target.GetShapeAt({1, 0})->GetSize().cx, 7500);  // it was too wide at home
 }
@@ -141,7 +142,7 @@ TEST(Paste, APictureOfAHeaderThatStaysBehindIsNoPartOfTheStep) {
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\cols2 a\par\par})"));
   const std::string before = DescribeDocument(doc);
   doc.SetCaretAt(1, 0);
-  ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+  ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
   for (int i = 0; i < 9; i++) TDoc().LoadBytes(before);  // in its place in memory
   doc.Undo();
   EXPECT_EQ(FirstDifference(DescribeDocument(doc), before), "");
@@ -170,7 +171,7 @@ TEST(Paste, APictureFillsThePlaceThatItComesTo) {
     ASSERT_TRUE(source.LoadBytes("{\\rtf1" + from + "\\par}") && target.LoadBytes("{\\rtf1" + to + "\\par}"));
     source.Selection = start < 0 ? TFragment{{0, 0}, {3, 0}} : MakeParFragment(0, start, 2);
     target.SetCaretAt(par, 0);
-    Outcome(target, [&] { target.Paste(source.CopySelection()); });
+    Outcome(target, [&] { Paste(target, CopySelection(source)); });
     EXPECT_NEAR(target.Shapes[0]->GetSize().cx, width, 2) << from << start << to;
   }
 }
@@ -186,7 +187,7 @@ TEST(Paste, AnArrowStaysOnTheScreenshotThatShrinksIntoItsCell) {
   source.Selection = source.GetParRange(0);
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1\trowd\cellx3000\cellx6000\intbl\cell\cell\row\pard\par})"));
   target.SetCaretAt(0, 0);
-  Outcome(target, [&] { target.Paste(source.CopySelection()); });
+  Outcome(target, [&] { Paste(target, CopySelection(source)); });
   target.PaginateAll();
   ASSERT_EQ(target.Shapes.Count(), 2);
   const bool arrowFirst = !target.Shapes[0]->IsInline();
@@ -215,7 +216,7 @@ TEST(Paste, AnArrowThatIsSelectedWithItsScreenshotIsCopiedWithIt) {
     for (const bool withArrows : {true, false}) {
       doc.SelectedShapes = withArrows ? TList<TShape*>{beside, below} : TList<TShape*>{};
       TDoc copy;
-      ASSERT_TRUE(copy.Paste(doc.CopySelection()));
+      ASSERT_TRUE(Paste(copy, CopySelection(doc)));
       ASSERT_EQ(copy.Shapes.Count(), (withArrows ? 3 : 1) + (wholePar && !withArrows));
       std::vector<int32_t> tops;
       copy.PaginateAll();

@@ -1,6 +1,7 @@
 // Values with tabs, as spreadsheets give them.
 #include "editing/pages/SectionHeaders.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/Copy.h"
 #include "foundation/files/Files.h"
 #include "tests/formats/PasteOutlines.h"
 #include "tests/helpers/PictureWindow.h"
@@ -10,7 +11,7 @@ TEST(Paste, ValuesAreRepeatedOnlyWhereTheyFillTheCellsEvenly) {
     TDoc doc;
     Build(doc, "1|2|/3|4|/end¶");
     SelectPars(doc, {0, 1, 3, 4});
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(text)); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromText(text)); }), result);
   }
 }
 
@@ -24,7 +25,7 @@ TEST(Paste, TextSelectedByTabStandsForItsCell) {
     SelectPars(source, copied);
     target.Selection = MakeParFragment(1, 0, 1);
     target.Caret = {1, 0};
-    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), result);
+    EXPECT_EQ(Outcome(target, [&] { Paste(target, CopySelection(source)); }), result);
   }
 }
 
@@ -34,10 +35,10 @@ TEST(Paste, ValuesWithTabsFillCellsAndCellsGiveThem) {
     TDoc doc;
     Build(doc, Letters);
     SelectPars(doc, {1, 2, 5, 6});
-    EXPECT_EQ(doc.CopySelectionAsText(), u"b\tc\r\ne\tf\r\n");
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "a|x|y|/d|z|w|/g|h|i|/end¶");
+    EXPECT_EQ(CopySelectionAsText(doc), u"b\tc\r\ne\tf\r\n");
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), "a|x|y|/d|z|w|/g|h|i|/end¶");
     SelectPars(doc, {8, 9});
-    doc.Paste(data);
+    Paste(doc, data);
     EXPECT_EQ(Outline(doc), "a|x|y|/d|z|w|/x|y|i|/z|w||/end¶") << "more values than cells go on beside and below";
   }
 }
@@ -50,7 +51,7 @@ TEST(Paste, AValueInQuotesMayHaveSeveralLines) {
     TDoc doc;
     Build(doc, Letters);
     SelectPars(doc, {0, 1, 4, 5});
-    doc.Paste(TPasteData::FromText(text));
+    Paste(doc, TPasteData::FromText(text));
     EXPECT_EQ(Outline(doc), expected);
   }
 }
@@ -79,7 +80,7 @@ TEST(Paste, CellsOfASpreadsheetFillTheCellsThatAreThere) {
       const auto before = formats();
       doc.Caret = {1, 0};
       if (!selected.empty()) SelectPars(doc, selected);
-      EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "a|x|y|/|z|w|/end¶") << data.Data << selected.size();
+      EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), "a|x|y|/|z|w|/end¶") << data.Data << selected.size();
       EXPECT_TRUE(formats() == before);
     }
   }
@@ -89,7 +90,7 @@ TEST(Paste, ColumnsThatValuesAddGoThroughTheTable) {
   TDoc doc;
   Build(doc, "a|b||/c|d||/e|f||/end¶");
   doc.Caret = {6, 0};
-  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"1\t2\n3\t4\n")); }), "a|b|||/c|d|1|2|/e|f|3|4|/end¶");
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromText(u"1\t2\n3\t4\n")); }), "a|b|||/c|d|1|2|/e|f|3|4|/end¶");
 }
 
 // Where nothing is selected, text is replaced by none of another program.
@@ -106,7 +107,7 @@ TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
     TDoc doc;
     Build(doc, Letters);
     doc.Caret = {5, 0};
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), expected);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), expected);
     for (const TTableRow* row : doc.GetTableRows(0)) EXPECT_EQ(row->CellRight(2), 420);
   }
 }
@@ -115,7 +116,7 @@ TEST(Paste, RowsOfASpreadsheetFillTheEmptyOnesOfAFormFirst) {
   TDoc doc;
   Build(doc, "h|k|/||/||/T|9|/end¶");
   doc.Caret = {3, 0};
-  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"x\t1\ny\t2\nz\t3\n")); }),
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromText(u"x\t1\ny\t2\nz\t3\n")); }),
             "h|k|/x|1|/y|2|/z|3|/T|9|/end¶");
 }
 
@@ -130,7 +131,7 @@ TEST(Paste, ASpreadsheetBecomesLinesInTheBoxForAnAnswer) {
       TDoc doc;
       Build(doc, table);
       doc.Caret = caret;
-      EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), result);
+      EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), result);
     }
   }
 }
@@ -141,7 +142,7 @@ TEST(Paste, ValuesShareTheHeightOfARowToWriteIn) {
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx900\cellx1800\intbl a\cell b\cell\row\trrh)" +
                               std::to_string(height) + R"(\cell\cell\row\pard end\par})"));
     doc.SetCaretAt(3, 0);
-    doc.Paste(TPasteData::FromText(u"x\ty\r\nz\tw\r\nu\tv\r\n"));
+    Paste(doc, TPasteData::FromText(u"x\ty\r\nz\tw\r\nu\tv\r\n"));
     ASSERT_EQ(Outline(doc), "a|b|/x|y|/z|w|/u|v|/end¶");
     for (int row = 1; row < 4; row++) EXPECT_EQ(doc.GetTableRows(0)[row]->Height, expected);
   }
@@ -150,9 +151,9 @@ TEST(Paste, ValuesShareTheHeightOfARowToWriteIn) {
 TEST(Paste, AmountsStandUnderEachOtherInTheBoxForAnAnswer) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\trrh1400\cellx9000\intbl\cell\row\pard end\par})"));
-  doc.Paste({.Source = TPasteData::Html,
-             .Data = "StartHTML:14\r\n<table><tr><td colspan=2>a<td align=right>18 450,00"
-                     "<tr><td>b<td>c<td align=right>7,00</table>"});
+  Paste(doc, {.Source = TPasteData::Html,
+              .Data = "StartHTML:14\r\n<table><tr><td colspan=2>a<td align=right>18 450,00"
+                      "<tr><td>b<td>c<td align=right>7,00</table>"});
   EXPECT_EQ(Outline(doc), "a*18 450,00¶b*c*7,00|/end¶");
   const TTabTable &above = TabManager->GetTable(doc.Pars[0]->Format[ppTabs]),
                   &below = TabManager->GetTable(doc.Pars[1]->Format[ppTabs]);
@@ -172,8 +173,8 @@ TEST(Paste, NumbersOfASpreadsheetStandAtTheRightInAnEmptyForm) {
     ASSERT_TRUE(doc.LoadBytes(std::string(R"({\rtf1\trowd\cellx900\cellx1800\intbl a\cell b\cell\row )") + cells +
                               R"(\pard end\par})"));
     doc.SetCaretAt(3, 0);
-    doc.Paste({.Source = TPasteData::Html,
-               .Data = "StartHTML:14\r\n<table><tr><td>x<td align=right>1<tr><td>y<td align=right>2</table>"});
+    Paste(doc, {.Source = TPasteData::Html,
+                .Data = "StartHTML:14\r\n<table><tr><td>x<td align=right>1<tr><td>y<td align=right>2</table>"});
     ASSERT_TRUE(Outline(doc).starts_with("a|b|/x|1|/y|2|/")) << Outline(doc);
     for (const int par : {4, 7}) EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], alignment);
   }
@@ -197,7 +198,7 @@ TEST(Paste, RowsOfASpreadsheetReplaceNoOtherTextThanTheSelected) {
     Build(doc, table);
     SelectPars(doc, selected);
     if (selected.size() == 1) doc.Selection = MakeParFragment(selected[0], 0, 1);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(copied)); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromText(copied)); }), result);
   }
 }
 
@@ -216,7 +217,7 @@ TEST(Paste, ALineWithoutAnEndFillsTheCellsThatWaitForIt) {
     Build(doc, table);
     doc.Caret = {caret, 0};
     if (!selected.empty()) SelectPars(doc, selected);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"x\ty")); }), result);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromText(u"x\ty")); }), result);
   }
 }
 
@@ -227,10 +228,10 @@ TEST(Paste, ValuesThatFillATableTakeItsFont) {
                               R"(\f1\fs18 a\cell\cell\row b\cell\cell\row\pard\par})"));
     const TCharFormat there = doc.GetCharFormatAtOffset(0, 1);
     doc.SetCaretAt(1, 0);
-    doc.Paste({.Source = TPasteData::Html,
-               .Data = std::string("StartHTML:14\r\n<table><tr style='font:14pt Courier New'><td><b>1</b>"
-                                   "<tr style='font:14pt Courier New'><td") +
-                       own + ">2</table>"});
+    Paste(doc, {.Source = TPasteData::Html,
+                .Data = std::string("StartHTML:14\r\n<table><tr style='font:14pt Courier New'><td><b>1</b>"
+                                    "<tr style='font:14pt Courier New'><td") +
+                        own + ">2</table>"});
     const TCharFormat format = doc.Pars[1]->GetPlainFormat(1);
     EXPECT_EQ(format[cpFont] == there[cpFont], size == 18);
     EXPECT_EQ(format[cpSize], size);
@@ -244,7 +245,7 @@ TEST(Paste, ValuesAreAsBoldAsTheirPlace) {
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\trowd\\cellx2000\\intbl{\\b 12,00}\\cell\\row " + std::string(second) +
                               "\\cell\\row\\pard\\par}"));
     SelectPars(doc, {0, 2});
-    doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>13,00<tr><td>5,90</table>"});
+    Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>13,00<tr><td>5,90</table>"});
     EXPECT_EQ(Outline(doc), "13,00|/5,90|/¶");
     EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpBold], 1);
     EXPECT_EQ(doc.Pars[2]->GetPlainFormat(1)[cpBold], bold);
@@ -252,7 +253,7 @@ TEST(Paste, ValuesAreAsBoldAsTheirPlace) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\trowd\\cellx2000\\cellx4000\\intbl\\b Total\\cell\\cell\\row\\pard\\par}"));
   doc.SetCaretAt(1, 0);
-  doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>13,00</table>"});
+  Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>13,00</table>"});
   EXPECT_EQ(Outline(doc), "Total|13,00|/¶");
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpBold], 1);
 }
@@ -268,7 +269,7 @@ TEST(Paste, ValuesTakeFontSizeAndColourOfEachCell) {
   for (const int cell : {0, 1}) doc.Selection.Gather(doc.GetParRange(cell));
   doc.Caret = {0, 0};
   ASSERT_TRUE(
-      doc.Paste({.Data = R"({\rtf\ansi\trowd\cellx1000\cellx2000\pard\plain\intbl 1\cell 2\cell\row\pard\plain})"}));
+      Paste(doc, {.Data = R"({\rtf\ansi\trowd\cellx1000\cellx2000\pard\plain\intbl 1\cell 2\cell\row\pard\plain})"}));
   EXPECT_EQ(Outline(doc), "1|2|/end¶");
   const TCharFormat after = doc.Pars[1]->GetPlainFormat(1);
   for (const TCharProp prop : {cpFont, cpSize, cpColor}) EXPECT_EQ(after[prop], before[prop]) << prop;

@@ -9,6 +9,7 @@
 #include "formats/Document.h"
 #include "formats/files/Backups.h"
 #include "formats/native/text/TextWriter.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -277,7 +278,7 @@ TEST(TextWriter, SymbolFontsGiveTheSignsThatTheyShow) {
   const std::u16string text = u"≥ 5, α, ☺, *a*, ☺";
   EXPECT_EQ(Utf8ToWide(doc.WriteDocument(doc.FileOptions(dfTXT))), text);
   doc.Selection = doc.GetParRange(0);
-  EXPECT_EQ(doc.CopySelectionAsText(), text + u"\r\n");
+  EXPECT_EQ(CopySelectionAsText(doc), text + u"\r\n");
 }
 
 TEST(TextWriter, AFontThatTheProgramHasTakenIsNoFormatting) {

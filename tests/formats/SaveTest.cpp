@@ -10,6 +10,7 @@
 #include "formats/files/RecoveryCopies.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/native/rtf/RtfWriter.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Encryption.h"
@@ -398,7 +399,7 @@ TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
   source.Selection = TCompoundFragment(source.GetMainTextRange());
   target.Caret = {0, 6};
   const std::string before = DumpDocument(target);
-  ASSERT_TRUE(target.Paste(source.CopySelection()));
+  ASSERT_TRUE(Paste(target, CopySelection(source)));
   const std::string text = DumpDocument(target);
   EXPECT_NE(text.find("du {Bold 1}gras{noteref}"), std::string::npos) << text;
   EXPECT_NE(text.find("a{cell}"), std::string::npos) << text;

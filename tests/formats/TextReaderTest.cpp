@@ -3,6 +3,7 @@
 
 #include "formats/Document.h"
 #include "formats/native/text/TextWriter.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
@@ -131,7 +132,7 @@ TEST(TextReader, AWrongEncodingIsCorrectedByOpeningOrInsertingAgain) {
     for (const auto& [codec, text] : {std::pair(TTextCodec(5), u"йtй"), {tcWindows1252, u"été"}}) {
       codecs.Answer = codec;
       TDoc doc;
-      ASSERT_TRUE(inserts ? doc.Paste({.Source = TPasteData::File, .Text = name}) : doc.LoadFile(name));
+      ASSERT_TRUE(inserts ? Paste(doc, {.Source = TPasteData::File, .Text = name}) : doc.LoadFile(name));
       EXPECT_TRUE(doc.Pars[0]->GetText().starts_with(text)) << codec;
       EXPECT_EQ(codecs.Proposed, std::exchange(last, codec));
     }

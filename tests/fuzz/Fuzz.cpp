@@ -16,6 +16,7 @@
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/addresses/AddressBooks.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/StartStop.h"
@@ -229,7 +230,7 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
        TDoc doc;
        doc.StateFlags.set(sfEndWithParMark);
        doc.LoadBytes("{\\rtf1\\par}");
-       doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + bytes});
+       Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + bytes});
        doc.PaginateAll();
      }},
     {"wri", [](const std::string& bytes) { ReadDocument(bytes, dfWRI); }},

@@ -1,4 +1,5 @@
 // Finding and replacing.
+#include "formats/paste/Copy.h"
 #include "proofing/Search.h"
 
 #include <gtest/gtest.h>
@@ -562,7 +563,7 @@ TEST(Search, AFloatingPictureOnTheClipboardComesAlone) {
     source.SelectedShapes.Add(&shape);
     Load(doc, "a X b X");
     TSearch search(doc, {.Text = u"X"}, 0);
-    search.Clipboard = source.CopySelection();
+    search.Clipboard = CopySelection(source);
     search.ReplaceAll({std::u16string(replacement)});
     EXPECT_EQ(TextOf(doc), replacement == u"^c" ? "a  b " : "a X b X");
     EXPECT_EQ(doc.Shapes.Count(), 2);

@@ -5,6 +5,7 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectedSections.h"
 #include "editing/Actions.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/EditOptions.h"
@@ -173,12 +174,12 @@ TEST_F(ClipboardTest, ANoteThatWasCutIsNotLostInAnotherOne) {
 
 TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {
   TDoc& doc = NewText(u"");
-  doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))});
+  Paste(doc, {.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))});
   doc.Select(0, 0, 0, 1);
   ExecuteCommand(cmCut);
   ASSERT_EQ(doc.Shapes.Count(), 0);
   EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clRtf, clBitmap}));
-  EXPECT_TRUE(doc.Paste(*GetClipboardManager().Read(clBitmap)));
+  EXPECT_TRUE(Paste(doc, *GetClipboardManager().Read(clBitmap)));
   EXPECT_EQ(doc.Shapes.Count(), 1);
 }
 
@@ -452,7 +453,7 @@ TEST_F(ClipboardTest, ACollapsedHeadingTakesItsHiddenTextAlong) {
   doc.Undo();
   EXPECT_EQ(TextOf(doc), before);
   doc.Select(1, 0, 1, doc.GetParLength(1));
-  doc.CopySelectionTo({0, 0}, true);
+  CopySelectionTo(doc, {0, 0}, true);
   EXPECT_TRUE(TextOf(doc).starts_with(u"Un sous un avant Deux")) << WideToUtf8(TextOf(doc));
 }
 

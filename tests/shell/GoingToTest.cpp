@@ -1,6 +1,7 @@
 // Going to a page, a line or a bookmark, and from one object to the next.
 #include "commands/Commands.h"
 #include "commands/navigation/Browsing.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
@@ -72,7 +73,7 @@ TEST_F(ShellTest, BrowsingSelectsTheObjectsOfOneKind) {
   ExecuteParamCommand(cmInsertPicture, {Fixture("pictures/bmp24.bmp")});
   const TFragment picture = MakeCharFragment(3, 0);
   doc.SetCaretAt(2, 0);
-  doc.Paste(TPasteData::FromRtf(doc.WriteRanges(picture)));
+  Paste(doc, TPasteData::FromRtf(doc.WriteRanges(picture)));
   doc.GetShapeAt({2, 0})->Props.SetProp(spHorizRule, 1);
   const auto browse = [&](TBrowseKind kind, int command = cmNextObject) {
     ExecuteCommand(int{cmFirstBrowseKind} + kind);

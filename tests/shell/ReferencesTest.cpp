@@ -8,6 +8,7 @@
 #include "editing/pages/Envelopes.h"
 #include "formats/addresses/AddressBooks.h"
 #include "formats/addresses/EnvelopeStyles.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/LastChoices.h"
@@ -318,7 +319,7 @@ TEST_F(ReferencesTest, TheCalculatorCopiesOrShowsWhatIsWrong) {
   Run(cmCalculate);
   EXPECT_TRUE(GetClipboardManager().Read(clText).value().PartialWords);
   doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
-  doc.Paste(GetClipboardManager().Read(clText).value());
+  Paste(doc, GetClipboardManager().Read(clText).value());
   EXPECT_EQ(ParText(doc, 0), u"52 + 3");
   doc.SelectStory();
   Run(cmCalculate);

@@ -4,6 +4,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "formats/files/Backups.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
@@ -73,7 +74,7 @@ TEST_F(SavingPartsTest, EveryKindOfPictureOpensAgainInEveryType) {
 
 TEST_F(SavingPartsTest, PicturesAreNumberedOnFromTheFirstName) {
   TDoc& doc = *Documents.NewDocument();
-  for (int i = 0; i < 3; i++) doc.Paste({.Source = TPasteData::Picture, .Data = RedPicture(doc, pfPng)});
+  for (int i = 0; i < 3; i++) Paste(doc, {.Source = TPasteData::Picture, .Data = RedPicture(doc, pfPng)});
   SelectAll(doc);
   WriteFile("100% Фото08.png", "mine");
   Name(PathOf("100% Фото07.png"));
@@ -101,14 +102,14 @@ TEST_F(SavingPartsTest, InsertsLieInTheLibrary) {
   ASSERT_TRUE(SaveAsInsert(doc));
   EXPECT_EQ(ClipLibraryOptions.RecentClip, ClipLibraryFolder() + u"Oui non " + std::u16string(42, u'x') + u".rtf");
 
-  doc.Paste({.Source = TPasteData::Picture, .Data = RedPicture(doc, pfPng)});
+  Paste(doc, {.Source = TPasteData::Picture, .Data = RedPicture(doc, pfPng)});
   doc.Selection = MakeCharFragment(0, 0);
   doc.SelectionChanged();
   Name({});
   ASSERT_TRUE(SaveAsInsert(doc));
   EXPECT_EQ(ClipLibraryOptions.RecentClip, ClipLibraryFolder() + u"Images/Insert 1.png");  // as it is in the document
   for (const TPictureFileType type : {pfPng, pfJpeg}) {
-    doc.Paste({.Source = TPasteData::Picture, .Data = RedPicture(doc, type)});
+    Paste(doc, {.Source = TPasteData::Picture, .Data = RedPicture(doc, type)});
     TShape& picture = *doc.Shapes[doc.Shapes.Count() - 1];
     picture.Props.ScaleX = picture.Props.ScaleY = 30;
     const int32_t par = doc.Caret.Par, end = doc.Caret.Offset;

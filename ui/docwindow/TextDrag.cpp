@@ -7,6 +7,7 @@
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
 #include "editing/undo/UndoKinds.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/EditOptions.h"
@@ -69,7 +70,7 @@ void DeleteMovedText(TDoc& doc, const TOutgoingDrag& drag) {
   drag.Source.Restore();
   if (!doc.HasSelection()) return;
   doc.Do.Run(
-      daDeleteText, [&] { doc.DeleteMovedSelection(); }, ukMove);
+      daDeleteText, [&] { DeleteMovedSelection(doc); }, ukMove);
   TDocEditing* target = drag.Target ? drag.Target->GetDoc() : nullptr;
   if (!doc.StateFlags[sfActionChanged] || !doc.CanUndo() || !target) return;
   if (target->GetLastOperationId() != drag.TargetStep || !target->CanUndo()) return;
@@ -149,7 +150,7 @@ void TDocForm::DropText(std::optional<TDocPos> target, bool copies) {
   if (std::ranges::any_of(Doc.Selection, holdsTarget)) return MoveCaretTo(*target);
   const std::string_view refusal = GetDropRefusal(Doc, Doc.Selection, Doc, target->Par, !copies);
   if (!refusal.empty()) return Refuse(refusal);
-  Doc.CopySelectionTo(*target, !copies);
+  CopySelectionTo(Doc, *target, !copies);
   if (Doc.HasSelection()) Doc.Anchor = Doc.Selection[0].Start;
   InterfaceHost().PlayEventSound(esDropped);
 }

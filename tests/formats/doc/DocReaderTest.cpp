@@ -9,6 +9,7 @@
 #include "formats/files/Backups.h"
 #include "formats/interchange/doc/Escher.h"
 #include "formats/interchange/doc/ReadRows.h"
+#include "formats/paste/Copy.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
@@ -684,7 +685,7 @@ TEST_F(DocFiles, OnlyWhatACellCanHoldIsInsertedIntoOne) {
   SaveFileBytes(Name, source.WriteBytes(dfDOC));
   ASSERT_TRUE(Doc.LoadBytes(R"({\rtf1\trowd\cellx4000\intbl xy\cell\row\pard\par})"));
   Doc.Caret = {0, 1};
-  ASSERT_TRUE(Doc.Paste({.Source = TPasteData::File, .Text = Name}));
+  ASSERT_TRUE(Paste(Doc, {.Source = TPasteData::File, .Text = Name}));
   EXPECT_EQ(Outline(Doc), "x|a.b|c|d|y]/|");
 
   TDoc properties;

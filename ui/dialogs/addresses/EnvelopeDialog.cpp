@@ -7,6 +7,7 @@
 #include "editing/pages/Envelopes.h"
 #include "formats/addresses/Addressee.h"
 #include "formats/addresses/EnvelopeStyles.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/ToolOptions.h"
@@ -268,7 +269,7 @@ std::u16string ProposeAddress(TDoc* doc) {
   constexpr int MostLines = 10;
   const bool fits =
       doc && doc->HasSingleSelection() && doc->Selection[0].End.Par - doc->Selection[0].Start.Par < MostLines;
-  const std::u16string selected = fits ? CleanAddress(doc->CopySelectionAsText()) : u"";
+  const std::u16string selected = fits ? CleanAddress(CopySelectionAsText(*doc)) : u"";
   if (!selected.empty()) return selected;
   const bool written = doc && (doc->GetStoryEnd(stMainText) > 0 || doc->GetParLength(0) > 1);
   return written ? FindAddressee(*doc, doc->Caret, CleanAddress(EnvelopeOptions.RetAddr)) : EnvelopeOptions.LastAddr;

@@ -5,6 +5,7 @@
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/ShownNumbers.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/Errors.h"
 
 namespace {
@@ -28,7 +29,8 @@ void KeepNoteNumbers(TDoc& part, TDoc& doc) {
 
 void LoadSelection(TDoc& part, TDoc& doc) {
   part.StateFlags.set(sfQuietLoad);
-  if (!part.LoadBytes(doc.WriteSelection(), FormatOfCopy(doc))) throw Exception("Impossible d'imprimer la sélection.");
+  if (!part.LoadBytes(doc.WriteRanges(GetCopiedRanges(doc)), FormatOfCopy(doc)))
+    throw Exception("Impossible d'imprimer la sélection.");
   part.Props.Title = doc.Props.Title;
   const int first = GetFirstSelectedPar(doc);
   TSectionSettings settings = *doc.GetSection(first);
