@@ -7,6 +7,7 @@
 #include "commands/CommandTables.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/UserPlace.h"
+#include "editing/EditingTime.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
 #include "foundation/settings/ViewOptions.h"
@@ -168,7 +169,7 @@ bool Run(TCommandCall call) {
   if (call.Target) call.Target->CancelPreview();
   const bool enabled = IsEnabled(call);
   if (const TCommand* command = enabled ? Find(call.Id) : nullptr) {
-    if (call.Target) call.Target->TickEditingTime();
+    if (call.Target) TickEditingTime(*call.Target);
     if (call.Target && EndsTypingAtSeveralPlaces(call.Id)) call.Target->DeactivateOvertypeMulSelection();
     const auto before = call.Target ? std::optional(GetTypingPlace(*call.Target)) : std::nullopt;
     RunStoppable(*command, call);

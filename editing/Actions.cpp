@@ -6,9 +6,11 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/Hyperlinks.h"
 #include "editing/formatting/PastedLists.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/places/FastPlaces.h"
+#include "editing/places/RecentPlaces.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/Languages.h"
 #include "editing/text/WholeParagraphs.h"
@@ -169,7 +171,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   const TCollapsedText collapsed(doc_);
   if (insertsText && flags[sfListNumberSelection]) doc_.ClearSelection();
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
-  if (insertsText) doc_.ForgetEditPlaces(doc_.Caret);
+  if (insertsText) ForgetEditPlaces(doc_, doc_.Caret);
   const auto keepCaret = [&] {
     doc_.PostActions.Caret = doc_.Caret;
     doc_.PostActions.Selection = doc_.Selection;
@@ -216,7 +218,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
     }
   }
   flags.set(sfActionChanged, changed);
-  if (insertsText) doc_.RecordEditPlace(doc_.Caret);
+  if (insertsText) RecordEditPlace(doc_, doc_.Caret);
   doc_.EndUnsafeChange();
 
   if (outer || !doc_.Window || !flags[sfCaretLostInAction]) return;
@@ -353,11 +355,12 @@ void TDocActions::FormatTabs(int32_t interval, int tabTable) {
 }
 
 void TDocActions::InsertHyperlink(std::u16string_view code, std::u16string_view text) {
-  Run(daInsertHyperlink, [&] { doc_.InsertHyperlink(code, text); });
+  Run(daInsertHyperlink, [&] { ::InsertHyperlink(doc_, code, text); });
 }
 
 void TDocActions::RemoveHyperlink() {
-  if (TField* link = doc_.FindFieldAtCaret(ftHyperlink)) Run(daRemoveHyperlink, [&] { doc_.RemoveHyperlink(*link); });
+  if (TField* link = doc_.FindFieldAtCaret(ftHyperlink))
+    Run(daRemoveHyperlink, [&] { ::RemoveHyperlink(doc_, *link); });
 }
 
 // --- Styles

@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "document/view/DocView.h"
-#include "editing/fields/LinkHistory.h"
 #include "editing/tables/TableEditing.h"
 #include "editing/text/TextBlock.h"
 #include "editing/undo/StyleChange.h"
@@ -56,6 +55,7 @@ constexpr TDeleteFlags operator|(TDeleteFlag a, TDeleteFlag b) { return TDeleteF
 
 class TDocEditing : public TDocView {
   const std::unique_ptr<class TDocActions> actions_;
+  const std::unique_ptr<class TLinkHistory> links_;
 
  public:
   TDocEditing();
@@ -124,26 +124,14 @@ class TDocEditing : public TDocView {
   void SkipRowEndAtCaret();
   SIZE GetCaretTextAreaSize();  // the room for a picture, twips
 
-  // --- The language of new text (Languages.cpp)
-  int32_t StoredLanguage = 0;                 // of inserted text while sfUseStoredLanguage is set
-  void SetDefaultLanguage(int32_t language);  // of all that is typed; 0 for none
+  // --- What the functions beside this class remember of the document
+  int32_t StoredLanguage = 0;  // of inserted text while sfUseStoredLanguage is set (text/Languages.h)
   void AdaptTypedLanguage(TCharFormat& format) override;
-  int32_t GetCaretLanguage();
-  int32_t GetDominantLanguage();  // the one in which most paragraphs begin
-
-  // --- The last five places where the user worked, in all documents (RecentPlaces.cpp)
-  void RecordEditPlace(const TDocPos& pos);
-  void ForgetEditPlaces(const TDocPos& pos);
-  void MoveEditPlaces(const TFragment& deleted, const TDocPos& insertedEnd);  // they stay with their text
-  void GoToRecentPlace();  // the next one behind the caret, or in the next document; from the last to the first
-
-  // --- How long the user has worked on the document (EditingTime.cpp)
-  double EditingTime = 0;  // milliseconds
+  double EditingTime = 0;  // milliseconds (EditingTime.h)
   int32_t TypedChars = 0;
-  void TickEditingTime();  // at each key and command
-  void TickEditingTime(int64_t now);
-  void StoreEditingTime() const;  // under the name of its file
-  void RecallEditingTime();
+  int64_t LastEditTick = 0;
+  std::u16string LastBookmark;  // the name of the one last gone to (fields/Bookmarks.h)
+  TLinkHistory& Links;          // fields/LinkHistory.h
 
   // --- Deleting (Deletion.cpp)
   void DeleteText(TFragment range, TDeleteFlags flags = {});
@@ -186,17 +174,6 @@ class TDocEditing : public TDocView {
   // --- Drop caps (DropCaps.cpp)
   // When no drop caps are given, the start of each selected range gets one, or that of the caret's paragraph.
   void FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request);
-
-  // --- Bookmarks (Bookmarks.cpp)
-  bool GoToBookmark(std::u16string_view name, bool select, const TField* link = nullptr);  // link: what led there
-  void GoToNextBookmark(bool forward);  // or the previous one; from the last to the first
-  std::u16string LastBookmark;          // the name of the one last gone to
-
-  // --- Hyperlinks (Hyperlinks.cpp)
-  void InsertHyperlink(std::u16string_view code, std::u16string_view text);
-  void RemoveHyperlink(TField& link);
-  void CheckBrokenHyperlinks();  // offers to select those whose bookmarks are gone
-  TLinkHistory Links{*this};
 
   // --- Notes (Notes.cpp)
   int FindNotePlace(const TDocPos& reference, bool endnote);
@@ -280,7 +257,6 @@ class TDocEditing : public TDocView {
   void FreeDetached(bool undone);
   void Replay(bool undo, bool all, bool refresh);
   void TakeBack(TOperation& step, size_t marks);
-  void ForgetAllEditPlaces();
 
   void AddMissingHeaders();
   TDocPos caretInText_;  // while a header is edited
@@ -299,7 +275,6 @@ class TDocEditing : public TDocView {
   std::vector<TField*> orphanedNotes_;  // whose references an edit is deleting
 
   bool noteOrderStale_ = false;  // references came into the text
-  int64_t lastEditTick_ = 0;
 
   // What steps of the history may still bring back: an undo, and a redo.
   struct TDetached;

@@ -1,4 +1,5 @@
-// How long the user has worked on a document, and how much was typed meanwhile.
+#include "editing/EditingTime.h"
+
 #include <cmath>
 
 #include "editing/DocEditing.h"
@@ -8,24 +9,24 @@
 #include "platform/Nls.h"
 #include "platform/System.h"
 
-void TDocEditing::TickEditingTime() { TickEditingTime(static_cast<int64_t>(GetTickCount64())); }
+void TickEditingTime(TDocEditing& doc) { TickEditingTime(doc, static_cast<int64_t>(GetTickCount64())); }
 
 // A long pause counts as a short one: the user was elsewhere.
-void TDocEditing::TickEditingTime(int64_t now) {
+void TickEditingTime(TDocEditing& doc, int64_t now) {
   constexpr int64_t LongestPause = 30000, ShortPause = 1000;
-  const int64_t pause = now - lastEditTick_;
-  EditingTime += static_cast<double>(lastEditTick_ != 0 && pause <= LongestPause ? pause : ShortPause);
-  lastEditTick_ = now;
+  const int64_t pause = now - doc.LastEditTick;
+  doc.EditingTime += static_cast<double>(doc.LastEditTick != 0 && pause <= LongestPause ? pause : ShortPause);
+  doc.LastEditTick = now;
 }
 
-void TDocEditing::StoreEditingTime() const {
-  const auto seconds = static_cast<int32_t>(std::lround(EditingTime / 1000));
-  WritingDataList[FileName] = {seconds, TypedChars, DateToDayNumber(GetLocalTime())};
+void StoreEditingTime(const TDocEditing& doc) {
+  const auto seconds = static_cast<int32_t>(std::lround(doc.EditingTime / 1000));
+  WritingDataList[doc.FileName] = {seconds, doc.TypedChars, DateToDayNumber(GetLocalTime())};
 }
 
-void TDocEditing::RecallEditingTime() {
-  const auto found = WritingDataList.find(FileName);
+void RecallEditingTime(TDocEditing& doc) {
+  const auto found = WritingDataList.find(doc.FileName);
   if (found == WritingDataList.end()) return;
-  EditingTime = 1000.0 * found->second.Seconds;
-  TypedChars = found->second.Characters;
+  doc.EditingTime = 1000.0 * found->second.Seconds;
+  doc.TypedChars = found->second.Characters;
 }

@@ -1,4 +1,5 @@
 #include "proofing/Completion.h"
+#include "editing/EditingTime.h"
 
 #include <algorithm>
 
@@ -201,7 +202,7 @@ bool AcceptCompletion(TDocEditing& doc, const TCompletions& offer, size_t index)
     doc.Do.ReplaceText(range, text, ifCorrects);
   }
   GetCompletionManager().GetWords(doc.GetLanguageAt(range.End.Par, doc.Caret.Offset)).Add(text, 2, doc.Serial);
-  doc.TickEditingTime();
+  TickEditingTime(doc);
   doc.TypedChars += static_cast<int32_t>(text.size() - offer.Typed.size());
   // The first word of a phrase has ended: it may begin a sentence.
   const auto separator = std::ranges::find_if(text, [](char16_t c) { return IsWordSeparator(c) || c == u'\''; });

@@ -1,4 +1,5 @@
 #include "shell/ShellHosts.h"
+#include "editing/fields/Bookmarks.h"
 
 #include "commands/InterfaceHosts.h"
 #include "commands/toolbars/CommandBarBand.h"
@@ -72,7 +73,7 @@ struct TShellHost : THost {
     return HasMainForm() && DocDispatcher().OpenFile(fileName);
   }
   void GoToBookmark(std::u16string_view fileName, std::u16string_view bookmark) override {
-    if (TDoc* doc = HasMainForm() ? DocDispatcher().Find(fileName) : nullptr) doc->GoToBookmark(bookmark, false);
+    if (TDoc* doc = HasMainForm() ? DocDispatcher().Find(fileName) : nullptr) ::GoToBookmark(*doc, bookmark, false);
   }
   bool IsDocumentOpen(std::u16string_view fileName) override { return HasMainForm() && DocDispatcher().Find(fileName); }
   bool IsInTemplatesFolder(std::u16string_view fileName) override { return ::IsInTemplatesFolder(fileName); }

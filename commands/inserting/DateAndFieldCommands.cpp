@@ -6,6 +6,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "editing/text/JoinedText.h"
+#include "editing/text/Languages.h"
 #include "foundation/core/System.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/EditOptions.h"
@@ -24,7 +25,7 @@ int GetFormatIndex(const TLangDateTimeFormatInfo& formats, int command) {
 
 void InsertDateTime(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  int32_t language = doc.GetCaretLanguage();
+  int32_t language = GetCaretLanguage(doc);
   if (call.Id == cmAskDate && !CommandHost.AskDateTime(language)) return;
   const TLangDateTimeFormatInfo& formats = DateTimeFormats.GetLangInfo(language);
   const int index = GetFormatIndex(formats, call.Id);

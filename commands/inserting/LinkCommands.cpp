@@ -12,6 +12,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
+#include "editing/fields/LinkHistory.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"

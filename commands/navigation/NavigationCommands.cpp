@@ -3,6 +3,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/navigation/Browsing.h"
+#include "editing/fields/Bookmarks.h"
 #include "foundation/settings/LastChoices.h"
 #include "ui/EditCommandIds.h"
 #include "ui/framework/App.h"
@@ -65,7 +66,7 @@ void AddNavigationCommands() {
        [](const TCommandCall& call) { return LastChoices.NavObjType == call.Id - cmFirstBrowseKind ? csOn : csOff; }},
       {{cmPreviousBookmark, cmNextBookmark},
        HasBookmarks,
-       [](const TCommandCall& call) { call.Doc().GoToNextBookmark(call.Id == cmNextBookmark); }},
+       [](const TCommandCall& call) { GoToNextBookmark(call.Doc(), call.Id == cmNextBookmark); }},
   };
   AddCommands(commands);
 }

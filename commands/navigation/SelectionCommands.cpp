@@ -8,6 +8,7 @@
 #include "document/layout/Line.h"
 #include "document/model/Words.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/places/RecentPlaces.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ViewCommandIds.h"
 #include "ui/docwindow/DocForm.h"
@@ -125,7 +126,7 @@ void AddSelectionCommands() {
        NeedsText,
        ToggleOvertyping,
        [](const TCommandCall&) { return TDocForm::Overtyping ? csOff : csOn; }},
-      {{cmRecentPlaces}, NeedsText, [](const TCommandCall& call) { call.Doc().GoToRecentPlace(); }},
+      {{cmRecentPlaces}, NeedsText, [](const TCommandCall& call) { GoToRecentPlace(call.Doc()); }},
       {{cmUndo, cmUndoAll}, CanUndo, Replay},
       {{cmRedo, cmRedoAll}, CanRedo, Replay},
   };

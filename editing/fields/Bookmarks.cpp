@@ -1,4 +1,5 @@
-// Bookmarks: named ranges, and the ways to them.
+#include "editing/fields/Bookmarks.h"
+
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
@@ -6,6 +7,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/BookmarkNames.h"
+#include "editing/fields/LinkHistory.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Encoding.h"
@@ -32,44 +34,44 @@ void InsertBookmark(TDocEditing& doc, std::u16string_view name) {
 
 }  // namespace
 
-bool TDocEditing::GoToBookmark(std::u16string_view name, bool select, const TField* link) {
-  const TField* bookmark = FindBookmark(name);
+bool GoToBookmark(TDocEditing& doc, std::u16string_view name, bool select, const TField* link) {
+  const TField* bookmark = doc.FindBookmark(name);
   if (!bookmark) return false;
-  LeaveHeaderFooter();
-  const TFragment range = GetFieldRange(*bookmark);
-  if (GetStory(range.Start.Par) == stHeadersFooters) return false;
-  if (Window) Window->SyncSplitPane();
+  doc.LeaveHeaderFooter();
+  const TFragment range = doc.GetFieldRange(*bookmark);
+  if (doc.GetStory(range.Start.Par) == stHeadersFooters) return false;
+  if (doc.Window) doc.Window->SyncSplitPane();
   {
-    const TFlagScope still(*this, {sfNoCaretScroll});
+    const TFlagScope still(doc, {sfNoCaretScroll});
     if (select)
-      Select(range);
+      doc.Select(range);
     else
-      ClearSelection();
-    SetCaretAt(range.End.Par, range.End.Offset, INT32_MAX, select ? 0 : cfClearSelection);
+      doc.ClearSelection();
+    doc.SetCaretAt(range.End.Par, range.End.Offset, INT32_MAX, select ? 0 : cfClearSelection);
   }
-  ScrollCaretIntoView(spMiddle);
-  InvalidateSpot();
-  SetCaretAt(range.Start.Par, range.Start.Offset);
-  if (link) Links.Add(*link);
-  LastBookmark = bookmark->Code;
+  doc.ScrollCaretIntoView(spMiddle);
+  doc.InvalidateSpot();
+  doc.SetCaretAt(range.Start.Par, range.Start.Offset);
+  if (link) doc.Links.Add(*link);
+  doc.LastBookmark = bookmark->Code;
   return true;
 }
 
-void TDocEditing::GoToNextBookmark(bool forward) {
-  UpdateFieldIndex();
+void GoToNextBookmark(TDocEditing& doc, bool forward) {
+  doc.UpdateFieldIndex();
   TList<TField*> marks;  // the caret can't go into a header
-  for (TField* bookmark : Bookmarks) {
-    if (GetStory(bookmark->Start.Par) != stHeadersFooters) marks.Add(bookmark);
+  for (TField* bookmark : doc.Bookmarks) {
+    if (doc.GetStory(bookmark->Start.Par) != stHeadersFooters) marks.Add(bookmark);
   }
   if (marks.IsEmpty()) return;
-  const TDocPos from = !HasSelection() ? Caret : forward ? Selection[0].End : Selection[0].Start;
+  const TDocPos from = !doc.HasSelection() ? doc.Caret : forward ? doc.Selection[0].End : doc.Selection[0].Start;
   const TField* target = forward ? marks[0] : marks.Last();
   if (forward) {
     for (int i = marks.Count() - 1; i >= 0 && from < marks[i]->Start; i--) target = marks[i];
   } else {
     for (int i = 0; i < marks.Count() && marks[i]->End < from; i++) target = marks[i];
   }
-  GoToBookmark(std::u16string(target->Code), false);
+  GoToBookmark(doc, std::u16string(target->Code), false);
 }
 
 void TDocActions::InsertBookmark(std::u16string_view name) {

@@ -1,4 +1,5 @@
-// Hyperlinks: making and unmaking them, following them, and the way back.
+#include "editing/fields/Hyperlinks.h"
+
 #include <algorithm>
 #include <set>
 #include <vector>
@@ -11,6 +12,8 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/fields/Bookmarks.h"
+#include "editing/fields/LinkHistory.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Environment.h"
@@ -66,60 +69,62 @@ std::vector<TFragment> PartAtFields(TDocEditing& doc, const TFragment& range) {
 
 }  // namespace
 
-void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view text) {
-  const TList<TField*> old = GetSelectionContext().Hyperlinks;
-  for (TField* link : old) DeleteField(*link);
-  TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
-  ExtendOverFollowingCollapsed(ranges);
-  Selection.Reset();
+void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_view text) {
+  const TList<TField*> old = doc.GetSelectionContext().Hyperlinks;
+  for (TField* link : old) doc.DeleteField(*link);
+  TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment(TFragment{doc.Caret, doc.Caret});
+  doc.ExtendOverFollowingCollapsed(ranges);
+  doc.Selection.Reset();
   for (int i = ranges.Count() - 1; i >= 0; i--) {
     TFragment range = ranges[i];
-    if (IsRowEnd(range.Start.Par)) continue;
-    if (!text.empty() && !CrossesTableRows(*this, range) && !RangeHasNoteEndMark(*this, range)) {
-      UpdateInsertFormat(range.Start, true);
+    if (doc.IsRowEnd(range.Start.Par)) continue;
+    if (!text.empty() && !CrossesTableRows(doc, range) && !RangeHasNoteEndMark(doc, range)) {
+      doc.UpdateInsertFormat(range.Start, true);
       if (IsFragmentEmpty(range))
-        InsertText(text, range.Start, ifCorrects);
+        doc.InsertText(text, range.Start, ifCorrects);
       else
-        ReplaceText(range, text, ifCorrects);
-      range.End = std::max(range.Start, Caret);
+        doc.ReplaceText(range, text, ifCorrects);
+      range.End = std::max(range.Start, doc.Caret);
     }
-    for (const TFragment& part : PartAtFields(*this, range))
-      InsertFieldMarks(*NewField(fkField, ftHyperlink, code), part, LastMark, LastMark);
-    if (!IsFragmentEmpty(range)) FormatFont(TCompoundFragment(range), EditOptions.HLinkFormat);
+    for (const TFragment& part : PartAtFields(doc, range))
+      doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), part, doc.LastMark, doc.LastMark);
+    if (!IsFragmentEmpty(range)) doc.FormatFont(TCompoundFragment(range), EditOptions.HLinkFormat);
   }
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection.Reset();
+  doc.GetPostActions().Caret = doc.Caret;
+  doc.GetPostActions().Selection.Reset();
 }
 
 // The text stays, and looks like what stands beside it; another link doesn't count.
-void TDocEditing::RemoveHyperlink(TField& link) {
-  const TFragment range = GetFieldRange(link);
-  DeleteField(link);
-  const auto isLink = [&](int par, int32_t offset) { return FindFieldOfType({par, offset}, ftHyperlink) != nullptr; };
+void RemoveHyperlink(TDocEditing& doc, TField& link) {
+  const TFragment range = doc.GetFieldRange(link);
+  doc.DeleteField(link);
+  const auto isLink = [&](int par, int32_t offset) {
+    return doc.FindFieldOfType({par, offset}, ftHyperlink) != nullptr;
+  };
   int32_t before = range.Start.Offset, behind = range.End.Offset;
   while (before > 0 && isLink(range.Start.Par, before - 1)) before--;
-  const int32_t mark = GetParLength(range.End.Par) - 1;
+  const int32_t mark = doc.GetParLength(range.End.Par) - 1;
   while (behind < mark && isLink(range.End.Par, behind)) behind++;
   TCharFormat around = DefaultCharFormat();
   if (before > 0) {
-    around = Pars[range.Start.Par]->GetPlainFormat(before);
+    around = doc.Pars[range.Start.Par]->GetPlainFormat(before);
   } else if (behind < mark) {
-    around = Pars[range.End.Par]->GetPlainFormat(behind + 1);
-  } else if (const TStyle* style = Pars[range.Start.Par]->GetStyle()) {
+    around = doc.Pars[range.End.Par]->GetPlainFormat(behind + 1);
+  } else if (const TStyle* style = doc.Pars[range.Start.Par]->GetStyle()) {
     style->ResolveFormat(&around, nullptr);
   }
   if (!IsFragmentEmpty(range)) {
-    FormatFont(TCompoundFragment(range), {{cpUnderline, around[cpUnderline]}, {cpColor, around[cpColor]}});
+    doc.FormatFont(TCompoundFragment(range), {{cpUnderline, around[cpUnderline]}, {cpColor, around[cpColor]}});
   }
-  GetPostActions().Selection.Reset();
-  GetPostActions().Caret = Caret;
+  doc.GetPostActions().Selection.Reset();
+  doc.GetPostActions().Caret = doc.Caret;
 }
 
 namespace {
 
 void RemoveHyperlinks(TDocEditing& doc) {
   const TList<TField*> links = doc.GetSelectionContext().Hyperlinks;
-  for (TField* link : links) doc.RemoveHyperlink(*link);
+  for (TField* link : links) RemoveHyperlink(doc, *link);
   doc.GetPostActions().Selection = doc.Selection;
 }
 
@@ -141,14 +146,14 @@ void RefreshHyperlinkTexts(TDocEditing& doc) {
 
 }  // namespace
 
-void TDocEditing::CheckBrokenHyperlinks() {
+void CheckBrokenHyperlinks(TDocEditing& doc) {
   const auto collect = [&] {
-    UpdateFieldIndex();
+    doc.UpdateFieldIndex();
     std::vector<TFragment> ranges;
-    for (const TField* field : Fields) {
-      if (!field->IsField(ftHyperlink) || GetStory(field->Start.Par) == stHeadersFooters) continue;
+    for (const TField* field : doc.Fields) {
+      if (!field->IsField(ftHyperlink) || doc.GetStory(field->Start.Par) == stHeadersFooters) continue;
       const THyperlink link = ParseHyperlinkField(field->Code);
-      if (link.Target.empty() && !link.Anchor.empty() && !FindBookmark(link.Anchor)) {
+      if (link.Target.empty() && !link.Anchor.empty() && !doc.FindBookmark(link.Anchor)) {
         ranges.push_back({field->Start, field->End});
       }
     }
@@ -166,13 +171,13 @@ void TDocEditing::CheckBrokenHyperlinks() {
       "en forme la présente sélection multiple de façon à garder trace de ces hyperliens.",
       bkConfirmation, bbYes | bbNo);
   if (answer != mrYes) return;
-  LeaveHeaderFooter();
-  SetCaretAt(broken[0].Start.Par, broken[0].Start.Offset, INT32_MAX, cfClearSelection);
-  for (const TFragment& range : broken) Selection.Gather(range);
-  Selection.Normalize();
-  SelectionChanged();
-  ScrollCaretIntoView(spMiddle);
-  Repaint();
+  doc.LeaveHeaderFooter();
+  doc.SetCaretAt(broken[0].Start.Par, broken[0].Start.Offset, INT32_MAX, cfClearSelection);
+  for (const TFragment& range : broken) doc.Selection.Gather(range);
+  doc.Selection.Normalize();
+  doc.SelectionChanged();
+  doc.ScrollCaretIntoView(spMiddle);
+  doc.Repaint();
   Host().RequestUIUpdate();
 }
 
@@ -181,14 +186,14 @@ void TDocEditing::CheckBrokenHyperlinks() {
 bool TLinkHistory::Follow(const TField& link) {
   if (link.IsField(ftHyperlink) || link.Kind == fkShapeAnchor) {
     const THyperlink parts = ParseHyperlinkField(link.Code);
-    if (parts.Target.empty()) return doc_.GoToBookmark(parts.Anchor, false, &link);
+    if (parts.Target.empty()) return GoToBookmark(doc_, parts.Anchor, false, &link);
     OpenTarget(parts, doc_.FileName);
     return true;
   }
   if (!link.HasHyperlinkSwitch()) return false;
   const TField* reference = link.IsField(ftNoteRef) ? link.GetReferencedNote(doc_) : nullptr;
   if (!reference || !reference->Related)
-    return doc_.GoToBookmark(ParseBookmarkRefField(link.Code).Bookmark, false, &link);
+    return GoToBookmark(doc_, ParseBookmarkRefField(link.Code).Bookmark, false, &link);
   doc_.LeaveHeaderFooter();
   if (doc_.Window) doc_.Window->SyncSplitPane();
   const TDocPos start = doc_.GetFieldRange(*reference->Related).Start;

@@ -1,4 +1,5 @@
 #include "editing/fields/LinkTexts.h"
+#include "editing/fields/Hyperlinks.h"
 
 #include <optional>
 
@@ -47,7 +48,7 @@ void SpreadLink(TDocEditing& doc, TField& link, const TFragment& address, std::u
   const TCaretScope kept(doc);
   const TDocPos first = doc.GetFieldRange(link).Start;
   const TCharFormat look = doc.Pars[first.Par]->GetPlainFormat(first.Offset + 1);
-  doc.RemoveHyperlink(link);
+  RemoveHyperlink(doc, link);
   doc.InsertFieldMarks(link, address, doc.LastMark, doc.LastMark);
   LeadWhereTextSays(doc, link, start);
   doc.FormatFont(address, {{cpUnderline, look[cpUnderline]}, {cpColor, look[cpColor]}});

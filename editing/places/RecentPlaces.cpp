@@ -1,4 +1,5 @@
-// The last places where the user put the caret or changed text, in all open documents, and the way back to them.
+#include "editing/places/RecentPlaces.h"
+
 #include <algorithm>
 #include <deque>
 
@@ -28,50 +29,50 @@ bool IsInText(const TPlace& place) { return place.Pos.Par <= place.Doc->GetStory
 
 }  // namespace
 
-void TDocEditing::RecordEditPlace(const TDocPos& pos) {
-  ForgetEditPlaces(pos);
-  if (!HasWindow() || !IsInText({this, pos})) return;
+void RecordEditPlace(TDocEditing& doc, const TDocPos& pos) {
+  ForgetEditPlaces(doc, pos);
+  if (!doc.HasWindow() || !IsInText({&doc, pos})) return;
   std::erase_if(Places(), [](const TPlace& place) { return !IsInText(place); });
   if (Places().size() == PlaceCount) Places().pop_front();
-  Places().push_back({this, pos});
+  Places().push_back({&doc, pos});
 }
 
-void TDocEditing::ForgetEditPlaces(const TDocPos& pos) {
-  std::erase_if(Places(), [&](const TPlace& place) { return place.Doc == this && place.Pos == pos; });
+void ForgetEditPlaces(const TDocEditing& doc, const TDocPos& pos) {
+  std::erase_if(Places(), [&](const TPlace& place) { return place.Doc == &doc && place.Pos == pos; });
 }
 
-void TDocEditing::ForgetAllEditPlaces() {
-  std::erase_if(Places(), [&](const TPlace& place) { return place.Doc == this; });
-  FreeFastPlaces(*this);
-  TFollowedSelection::DocEnded(*this);
+void ForgetAllEditPlaces(const TDocEditing& doc) {
+  std::erase_if(Places(), [&](const TPlace& place) { return place.Doc == &doc; });
+  FreeFastPlaces(doc);
+  TFollowedSelection::DocEnded(doc);
 }
 
-void TDocEditing::MoveEditPlaces(const TFragment& deleted, const TDocPos& insertedEnd) {
-  TFollowedSelection::TextReplaced(*this, deleted, insertedEnd);
+void MoveEditPlaces(const TDocEditing& doc, const TFragment& deleted, const TDocPos& insertedEnd) {
+  TFollowedSelection::TextReplaced(doc, deleted, insertedEnd);
   std::erase_if(Places(), [&](const TPlace& place) {
-    return place.Doc == this && deleted.Start < place.Pos && place.Pos < deleted.End;
+    return place.Doc == &doc && deleted.Start < place.Pos && place.Pos < deleted.End;
   });
-  for (auto& [doc, pos] : Places()) {
-    if (doc != this || pos < deleted.End) continue;
+  for (auto& [owner, pos] : Places()) {
+    if (owner != &doc || pos < deleted.End) continue;
     if (pos.Par == deleted.End.Par) pos.Offset += insertedEnd.Offset - deleted.End.Offset;
     pos.Par += insertedEnd.Par - deleted.End.Par;
   }
 }
 
-void TDocEditing::GoToRecentPlace() {
+void GoToRecentPlace(TDocEditing& doc) {
   if (GoToReturnPoint()) return;
   std::erase_if(Places(), [](const TPlace& place) { return !IsInText(place) || !place.Doc->HasWindow(); });
   std::vector<TPlace> places(Places().begin(), Places().end());
   std::sort(places.begin(), places.end(), [](const TPlace& a, const TPlace& b) { return a.Order() < b.Order(); });
-  TPlace target{this, Caret};
+  TPlace target{&doc, doc.Caret};
   if (!places.empty()) {
     const auto next =
         std::find_if(places.begin(), places.end(), [&](const TPlace& place) { return target.Order() < place.Order(); });
     target = next == places.end() ? places.front() : *next;
   }
-  TDocEditing& doc = *target.Doc;
-  if (&doc != this) Host().ActivateDocument(doc.FileName);
-  if (doc.EditedField && IsInText(target)) doc.ToggleHeaderFooterEditing();
-  doc.CaretHighlightTime = GetTickCountPositive();
-  doc.SetCaretAt(target.Pos.Par, target.Pos.Offset, INT32_MAX, cfClearSelection);
+  TDocEditing& other = *target.Doc;
+  if (&other != &doc) Host().ActivateDocument(other.FileName);
+  if (other.EditedField && IsInText(target)) other.ToggleHeaderFooterEditing();
+  other.CaretHighlightTime = GetTickCountPositive();
+  other.SetCaretAt(target.Pos.Par, target.Pos.Offset, INT32_MAX, cfClearSelection);
 }

@@ -11,6 +11,7 @@
 #include "document/view/SymbolsInText.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
+#include "editing/fields/Hyperlinks.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/fields/Prompts.h"
 #include "editing/fields/TypingInFields.h"
@@ -635,7 +636,7 @@ TCharFormat FindLookOfNewText(TDocEditing& doc, const TFragment& range, TInsertF
   for (TField* link : doc.CollectFields(range, fkField, ftHyperlink)) {
     if (flags & (ifCorrects | ifMatch) || !doc.FieldObjects.Contains(link) || doc.GetFieldRange(*link) != range)
       continue;
-    doc.RemoveHyperlink(*link);
+    RemoveHyperlink(doc, *link);
     format = doc.Pars[look.Par]->GetPlainFormat(look.Offset);
   }
   // A word is not raised because it takes the place of a fraction.

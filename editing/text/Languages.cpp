@@ -66,13 +66,13 @@ bool IsWrittenWith(char16_t letter, int32_t language) {
 
 void NoteChosenLanguage(const TDocEditing& doc, int32_t language) { chosenLanguages.emplace(doc.Serial, language); }
 
-void TDocEditing::SetDefaultLanguage(int32_t language) {
-  std::erase_if(chosenLanguages, [&](const auto& chosen) { return chosen.first == Serial; });
-  CommitValue(*this, DefaultLanguage, language, [] {});
+void SetDefaultLanguage(TDocEditing& doc, int32_t language) {
+  std::erase_if(chosenLanguages, [&](const auto& chosen) { return chosen.first == doc.Serial; });
+  CommitValue(doc, doc.DefaultLanguage, language, [] {});
 }
 
 void TDocActions::SetDefaultLanguage(int32_t language) {
-  Run(daSetDefaultLanguage, [&] { doc_.SetDefaultLanguage(language); });
+  Run(daSetDefaultLanguage, [&] { ::SetDefaultLanguage(doc_, language); });
 }
 
 void TDocEditing::AdaptTypedLanguage(TCharFormat& format) {
@@ -91,18 +91,18 @@ void TDocEditing::AdaptTypedLanguage(TCharFormat& format) {
   }
 }
 
-int32_t TDocEditing::GetCaretLanguage() {
-  if (CaretCharFormat[cpLanguage] != Unset) return CaretCharFormat[cpLanguage];
-  const TDocPos start = HasSelection() ? Selection[0].Start : Caret;
-  return GetLanguageAt(start.Par, start.Offset + 1);
+int32_t GetCaretLanguage(TDocEditing& doc) {
+  if (doc.CaretCharFormat[cpLanguage] != Unset) return doc.CaretCharFormat[cpLanguage];
+  const TDocPos start = doc.HasSelection() ? doc.Selection[0].Start : doc.Caret;
+  return doc.GetLanguageAt(start.Par, start.Offset + 1);
 }
 
 // When two languages are as frequent, the one that had its count first wins.
-int32_t TDocEditing::GetDominantLanguage() {
+int32_t GetDominantLanguage(TDocEditing& doc) {
   std::map<int32_t, int> counts;
   int32_t dominant = 0;
-  for (int par = 0, most = 0; par <= GetStoryEnd(stEndnotes); par++) {
-    const int32_t language = Pars[par]->GetPlainFormat(0)[cpLanguage];
+  for (int par = 0, most = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
+    const int32_t language = doc.Pars[par]->GetPlainFormat(0)[cpLanguage];
     if (language == NoProofing || ++counts[language] <= most) continue;
     most++;
     dominant = language;

@@ -5,6 +5,10 @@
 
 class TDocEditing;
 
+void SetDefaultLanguage(TDocEditing& doc, int32_t language);  // of all that is typed; 0 for none
+int32_t GetCaretLanguage(TDocEditing& doc);
+int32_t GetDominantLanguage(TDocEditing& doc);  // the one in which most paragraphs begin
+
 // Whether the language is written in the letter's script.
 bool IsWrittenWith(char16_t letter, int32_t language);
 

@@ -6,6 +6,7 @@
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/places/CollapsedText.h"
+#include "editing/places/RecentPlaces.h"
 #include "editing/undo/StepsTakenBack.h"
 #include "editing/undo/TextSteps.h"
 #include "editing/undo/UndoKinds.h"
@@ -145,8 +146,8 @@ bool TOperation::IsMarkOnly() const { return Kind == ukProtect || Kind == ukFast
 
 void TOperation::Undo() {
   Exchange(*this, true);
-  if (Flags & ofEditPlace) Doc.ForgetEditPlaces(CaretAfter);
-  if (Flags & ofEditPlace) Doc.RecordEditPlace(CaretBefore);
+  if (Flags & ofEditPlace) ForgetEditPlaces(Doc, CaretAfter);
+  if (Flags & ofEditPlace) RecordEditPlace(Doc, CaretBefore);
   ShowAgain(Doc, SelectionBefore, CaretBefore, ShapesBefore);
   if (Kind != ukAutocorrect) DropNextFormat();
   if (Dragged) AskToShow(Doc, Dragged->Par, Dragged->From);
@@ -155,8 +156,8 @@ void TOperation::Undo() {
 
 void TOperation::Redo() {
   Exchange(*this, false);
-  if (Flags & ofEditPlace) Doc.ForgetEditPlaces(CaretBefore);
-  if (Flags & ofEditPlace) Doc.RecordEditPlace(CaretAfter);
+  if (Flags & ofEditPlace) ForgetEditPlaces(Doc, CaretBefore);
+  if (Flags & ofEditPlace) RecordEditPlace(Doc, CaretAfter);
   ShowAgain(Doc, SelectionAfter, CaretAfter, ShapesAfter);
   if (Dragged) AskToShow(Doc, Dragged->Par, Dragged->To);
   ReplayPartner(*this, false);

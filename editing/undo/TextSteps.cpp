@@ -1,4 +1,6 @@
 #include "editing/undo/TextSteps.h"
+#include "editing/fields/LinkHistory.h"
+#include "editing/places/RecentPlaces.h"
 
 #include <algorithm>
 #include <ranges>
@@ -58,7 +60,7 @@ int32_t LengthBefore(const TContent& content, int32_t unit) {
 void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count,
                     const std::optional<TSharedText>& shared) {
   if (out.Count() == 0 || count == 0)
-    return doc.MoveEditPlaces({{first, 0}, {first + out.Count(), 0}}, {first + count, 0});
+    return MoveEditPlaces(doc, {{first, 0}, {first + out.Count(), 0}}, {first + count, 0});
   const TPar &oldTail = *out.Last(), &tail = *doc.Pars[first + count - 1];
   int32_t start, kept;
   if (shared) {  // a long paragraph isn't read for it
@@ -75,7 +77,7 @@ void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count,
   const auto end = [&](int pars, const TPar& par) {
     return std::max(from, TDocPos{first + pars - 1, par.Length() - kept});
   };
-  doc.MoveEditPlaces({from, end(out.Count(), oldTail)}, end(count, tail));
+  MoveEditPlaces(doc, {from, end(out.Count(), oldTail)}, end(count, tail));
 }
 
 // Whether one content becomes the other by letters alone, and no tags meet that were apart.
@@ -142,7 +144,7 @@ void TInsDelOperation::Undo() {
   Doc.ObjectsExchanged({&removed}, {&inserted});
   const int32_t offset = LengthBefore(par.Content, unit_);
   if (removed.Length() != inserted.Length()) {
-    Doc.MoveEditPlaces(MakeParFragment(par_, offset, offset + removed.Length()), {par_, offset + inserted.Length()});
+    MoveEditPlaces(Doc, MakeParFragment(par_, offset, offset + removed.Length()), {par_, offset + inserted.Length()});
   }
 
   const bool marks = HoldsNoteMarks(removed) || HoldsNoteMarks(inserted);
@@ -253,12 +255,14 @@ struct TDocEditing::TDetached {
 
 TDocEditing::TDocEditing()
     : actions_(std::make_unique<TDocActions>(*this)),
+      links_(std::make_unique<TLinkHistory>(*this)),
       Do(*actions_),
+      Links(*links_),
       deleted_(std::make_unique<TDetached>()),
       undone_(std::make_unique<TDetached>()) {}
 
 TDocEditing::~TDocEditing() {
-  ForgetAllEditPlaces();
+  ForgetAllEditPlaces(*this);
   FreePages();  // they may still show what is detached
 }
 

@@ -6,6 +6,7 @@
 #include "document/layout/Statistics.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
+#include "editing/EditingTime.h"
 #include "formats/FileFormats.h"
 #include "formats/Writing.h"
 #include "formats/files/Backups.h"
@@ -138,7 +139,7 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   if (!(EditOptions.Flags & eoUndoAfterSaving)) ClearUndo();
   SavedStep = UndoIndex;
   SetModified(false);
-  StoreEditingTime();
+  StoreEditingTime(*this);
   DeleteRecoveryCopy();
 }
 

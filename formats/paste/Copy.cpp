@@ -1,4 +1,5 @@
-// The selection as something to paste: elsewhere, or in the same document.
+#include "formats/paste/Copy.h"
+
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
@@ -11,7 +12,6 @@
 #include "editing/text/JoinedSections.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
-#include "formats/paste/Copy.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
 #include "foundation/settings/EditOptions.h"

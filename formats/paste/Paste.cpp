@@ -11,6 +11,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
+#include "editing/fields/Hyperlinks.h"
 #include "editing/fields/Prompts.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
@@ -45,7 +46,7 @@ namespace {
 // That of the place, if the text may be in it; 0 leaves it to the keyboard.
 int32_t GetLanguageForText(TDocEditing& doc, std::u16string_view text) {
   const auto letter = std::ranges::find_if(text, IsCharAlphaW);
-  const int32_t language = doc.GetCaretLanguage();
+  const int32_t language = GetCaretLanguage(doc);
   const bool fits = letter == text.end() || IsWrittenWith(*letter, language);
   return fits && !doc.StateFlags[sfFreshDocument] ? language : 0;
 }
@@ -278,7 +279,7 @@ void TPaster::PasteLink() {
   FindPlace();
   const TDocPos start = doc_.GetSelStartPos();
   const bool several = doc_.Selection.Count() > 1;
-  doc_.InsertHyperlink(BuildHyperlinkField({.Target = data_.Text}), data_.Text);
+  InsertHyperlink(doc_, BuildHyperlinkField({.Target = data_.Text}), data_.Text);
   if (data_.Select && !several) doc_.GetPostActions().Selection = TFragment{start, doc_.Caret};
 }
 

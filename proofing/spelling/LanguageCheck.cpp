@@ -1,4 +1,5 @@
 #include "proofing/spelling/LanguageCheck.h"
+#include "editing/text/Languages.h"
 
 #include <algorithm>
 
@@ -34,7 +35,7 @@ void SetLanguageOfText(TDocEditing& doc, int32_t language) {
   }
   doc.Do.Run(daSetDefaultLanguage, [&] {
     doc.FormatFont(ranges, {{cpLanguage, language}});
-    doc.SetDefaultLanguage(language);
+    SetDefaultLanguage(doc, language);
   });
 }
 

@@ -1,4 +1,5 @@
 #include "shell/documents/ClipNotes.h"
+#include "editing/EditingTime.h"
 #include "formats/paste/Copy.h"
 
 #include <set>
@@ -85,7 +86,7 @@ std::shared_ptr<TDoc> LoadNotes() {
   doc->StateFlags.reset(sfReadOnly).reset(sfUntitled).reset(sfQuietLoad);
   doc->FileName = Name;
   doc->Format = dfRTF;
-  doc->RecallEditingTime();
+  RecallEditingTime(*doc);
   return doc;
 }
 
@@ -156,7 +157,7 @@ void TClippyBank::Save() {
   stored_ = Doc->SaveCopy(GetClipNotesFilePath(), dfRTF);
   Doc->SavedStep = Doc->UndoIndex;
   Doc->SetModified(false);
-  Doc->StoreEditingTime();
+  StoreEditingTime(*Doc);
   HoldsOnlyCopy = false;
 }
 

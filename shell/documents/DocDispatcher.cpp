@@ -1,4 +1,5 @@
 #include "shell/documents/DocDispatcher.h"
+#include "editing/EditingTime.h"
 
 #include "commands/CommandTable.h"
 #include "commands/Commands.h"
@@ -84,7 +85,7 @@ bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
   if (flags & odRecoveryCopy) doc.StateFlags.set(sfRecovered);
   TDocOpeningOptions options{.FileName = name, .Format = format, .Flags = flags & odReadOnly ? ofReadOnly : ofNone};
   if (!doc.Load(options)) return false;
-  doc.RecallEditingTime();
+  RecallEditingTime(doc);
   NoteAsRecent(doc, flags);
   if (doc.StateFlags[sfReadOnly] && !(flags & odReadOnly)) WarnIfBlocked(name);
   return true;

@@ -1,6 +1,7 @@
 // What the mouse does on the status bar (StatusBar.h).
 #include "commands/Commands.h"
 #include "commands/toolbars/ToolbarMenus.h"
+#include "editing/fields/Bookmarks.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/ViewOptions.h"
@@ -34,7 +35,7 @@ std::unique_ptr<TPopupMenu> MakeBookmarkMenu(const TDoc& doc) {
   auto menu = std::make_unique<TPopupMenu>();
   for (const TField* bookmark : doc.Bookmarks) {
     AddMenuEntry(*menu->GetItems(), EscapeCaption(WideToUtf8(bookmark->Code)), [name = bookmark->Code] {
-      if (TDoc* active = ActiveDocument()) active->GoToBookmark(name, false);
+      if (TDoc* active = ActiveDocument()) GoToBookmark(*active, name, false);
     });
   }
   return menu;

@@ -5,6 +5,9 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/ActionKinds.h"
+#include "editing/EditingTime.h"
+#include "editing/places/RecentPlaces.h"
+#include "editing/text/Languages.h"
 #include "foundation/core/Mistakes.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/DocInfo.h"
@@ -170,7 +173,7 @@ TEST(RecentPlaces, TheLastFiveStayWithTheirText) {
   Type(doc, u"\r");  // and the one in 5 is the oldest now
   std::vector<TDocPos> visited;
   for (int i = 0; i < 6; i++) {
-    doc.GoToRecentPlace();
+    GoToRecentPlace(doc);
     visited.push_back(doc.Caret);
   }
   EXPECT_EQ(visited, (std::vector<TDocPos>{{2, 4}, {3, 4}, {4, 4}, {5, 4}, {1, 0}, {2, 4}}));
@@ -178,10 +181,10 @@ TEST(RecentPlaces, TheLastFiveStayWithTheirText) {
 
 TEST(EditingTime, ALongPauseCountsOneSecond) {
   TTestDoc doc, later;
-  for (const int64_t now : {5000, 35000, 65001}) doc.TickEditingTime(now);
+  for (const int64_t now : {5000, 35000, 65001}) TickEditingTime(doc, now);
   doc.FileName = later.FileName = u"/lettre.rtf";
-  doc.StoreEditingTime();
-  later.RecallEditingTime();
+  StoreEditingTime(doc);
+  RecallEditingTime(later);
   EXPECT_EQ(later.EditingTime, 32000);
   WritingDataList.clear();
 }
@@ -191,10 +194,10 @@ TEST(Languages, TheDefaultOneIsTypedAndTheFirstOfEqualsDominates) {
   TTestDoc doc;
   TDocBuilder builder(doc);
   for (const int32_t language : {Italian, German, Italian, German}) builder.Format({{cpLanguage, language}}).Par(u"x");
-  EXPECT_EQ(doc.GetDominantLanguage(), Italian);
+  EXPECT_EQ(GetDominantLanguage(doc), Italian);
   doc.Do.SetDefaultLanguage(German);
   doc.Do.SetDefaultLanguage(German);
   EXPECT_EQ(doc.UndoSteps.size(), 1u);
   doc.Do.TypeText(u"a");
-  EXPECT_EQ(doc.GetDominantLanguage(), German);
+  EXPECT_EQ(GetDominantLanguage(doc), German);
 }

@@ -9,6 +9,9 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
+#include "editing/fields/Bookmarks.h"
+#include "editing/fields/Hyperlinks.h"
+#include "editing/fields/LinkHistory.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/Index.h"
 #include "foundation/core/Host.h"
@@ -57,9 +60,9 @@ TEST(Bookmarks, EachRangeGetsOneAndTheWayThroughThemWraps) {
   doc.Act([&] { doc.Do.InsertBookmark(u"a"); });
   EXPECT_EQ(GetBookmarkNames(doc), (TNames{u"a_2", u"a", u"a_3"}));
   doc.PutCaret(1, 10);
-  doc.GoToNextBookmark(true);
+  GoToNextBookmark(doc, true);
   EXPECT_EQ(doc.Caret, (TDocPos{0, 6}));
-  doc.GoToNextBookmark(false);
+  GoToNextBookmark(doc, false);
   EXPECT_EQ(doc.Caret, (TDocPos{1, 4}));
 }
 
@@ -117,7 +120,7 @@ TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {
       for (const char16_t* text : {u"un", u"deux"}) builder.Field(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"", text);
       builder.Format({{cpColor, AutoColor}}).Par(rest);
       doc.Act([&] {
-        doc.Do.Run(daRemoveHyperlink, [&] { doc.RemoveHyperlink(*doc.FindFieldOfType({0, removed}, ftHyperlink)); });
+        doc.Do.Run(daRemoveHyperlink, [&] { RemoveHyperlink(doc, *doc.FindFieldOfType({0, removed}, ftHyperlink)); });
       });
       EXPECT_EQ(doc.Pars[0]->GetPlainFormat(removed + 1)[cpColor], AutoColor) << removed;
       EXPECT_EQ(doc.Pars[0]->GetPlainFormat(3 - removed)[cpColor], 0xFF0000) << removed;
@@ -152,7 +155,7 @@ TEST(Hyperlinks, TheHistoryLeadsBackAndForth) {
     int ShowOptionalMessageBox(TOptionalMessage, std::string_view, TMessageKind, TMessageButtons) override { return 6; }
   } agreeing;
   SetHost(&agreeing);
-  doc.CheckBrokenHyperlinks();
+  CheckBrokenHyperlinks(doc);
   SetHost(nullptr);
   EXPECT_TRUE(doc.Selection == MakeParFragment(3, 0, 4));
 }

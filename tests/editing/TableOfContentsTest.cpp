@@ -1,3 +1,4 @@
+#include "editing/fields/LinkHistory.h"
 #include "editing/generated/TableOfContents.h"
 
 #include <filesystem>

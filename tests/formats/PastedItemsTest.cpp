@@ -48,7 +48,7 @@ TEST(Paste, WhatTheTextOfItemsReplacesComesBack) {
     items.Items = u"x\r\ny\r\n";
     const int last = doc.GetStoryEnd(stMainText) - 1;
     doc.Select({{0, 3}, {last, 7}});
-    Outcome(doc, [&] { doc.Paste(items); });
+    Outcome(doc, [&] { Paste(doc, items); });
   }
 }
 

@@ -59,11 +59,11 @@ TEST(Paste, APictureStandsBesideAnEmptyFieldNotRoundIt) {
   shape->MakeFillPicture();
   builder.Par(u"a").Par();
   doc.SelectedShapes.Add(shape);
-  const TPasteData data = doc.CopySelection();
+  const TPasteData data = CopySelection(doc);
   doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
   doc.Do.InsertFieldObject(*doc.NewField(fkField, ftTitle, u"TITLE"));
   doc.SetCaretAt(1, 0);
-  ASSERT_TRUE(doc.Paste(data));
+  ASSERT_TRUE(Paste(doc, data));
   doc.Props.Title = u"Titre";
   doc.Do.UpdateFields(doc.GetMainTextRange(), ftTitle);
   ASSERT_EQ(doc.Shapes.Count(), 2);

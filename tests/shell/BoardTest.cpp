@@ -1,5 +1,6 @@
 // The control board and its pages.
 #include "tests/shell/BoardTest.h"
+#include "editing/fields/Bookmarks.h"
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
@@ -206,7 +207,7 @@ TEST_F(BoardTest, BookmarksDeletedTogetherReturnTogether) {
 
 TEST_F(BoardTest, TheBookmarkThatOneGoesToIsChosen) {
   TDoc& doc = Open(Bookmark("a") + Bookmark("b") + Bookmark("c"), pnBookmarks);
-  doc.GoToBookmark(u"c", false);
+  GoToBookmark(doc, u"c", false);
   Form.UpdateUI();
   EXPECT_EQ(ListOf(pnBookmarks).GetSelection(), std::vector{2});
 }

@@ -5,6 +5,7 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectedSections.h"
 #include "editing/Actions.h"
+#include "editing/text/Languages.h"
 #include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/settings/DateTimeOptions.h"
@@ -654,7 +655,7 @@ TEST_F(ClipboardTest, SymbolsAndDatesAreInserted) {
   for (const int key : {VK_RIGHT, VK_RIGHT, VK_RETURN, VK_ESCAPE}) User.Key(key);
   App->ProcessMessages();
   EXPECT_EQ(TextOf(doc), u"£ ");
-  DateTimeFormats.GetLangInfo(doc.GetCaretLanguage()).DefDateFmt = 1;  // in words
+  DateTimeFormats.GetLangInfo(GetCaretLanguage(doc)).DefDateFmt = 1;  // in words
   ExecuteCommand(cmInsertDate);
   EXPECT_NE(doc.Pars[0]->GetText().find(scNoBreakSpace), std::u16string::npos);
   DateTimeFormats.AutoUpdate = true;

@@ -2,6 +2,7 @@
 #include "editing/places/FastPlaces.h"
 
 #include "editing/Actions.h"
+#include "editing/places/RecentPlaces.h"
 #include "foundation/core/DocFormats.h"
 #include "tests/shell/ShellTest.h"
 
@@ -42,7 +43,7 @@ TEST_F(FastPlacesTest, APlaceFollowsItsTextAndEndsWithItsDocument) {
   Key('3', KeyModifiers::Ctrl);
   EXPECT_EQ(Documents.Active, &doc);
   EXPECT_EQ(doc.Caret, (TDocPos{2, 8}));
-  doc.GoToRecentPlace();
+  GoToRecentPlace(doc);
   EXPECT_EQ(Documents.Active, &other) << "where the jump began";
 
   Documents.Unregister(doc);

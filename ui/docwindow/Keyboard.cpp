@@ -4,6 +4,8 @@
 
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
+#include "editing/EditingTime.h"
+#include "editing/places/RecentPlaces.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/FullScreen.h"
@@ -124,10 +126,10 @@ void TDocForm::KeyArrived(TWndMessage& message) {
     if (watch.Gone()) return false;
     const TDocPos left = Doc.Caret;
     if (!CaretKeys.Handle(key, shift)) return false;
-    Doc.TickEditingTime();
+    TickEditingTime(Doc);
     Doc.ResetFindStart();
-    if (key != VK_HOME && key != VK_END) Doc.ForgetEditPlaces(left);  // the place moves along, and leaves no trail
-    Doc.RecordEditPlace(Doc.Caret);
+    if (key != VK_HOME && key != VK_END) ForgetEditPlaces(Doc, left);  // the place moves along, and leaves no trail
+    RecordEditPlace(Doc, Doc.Caret);
     return true;
   };
   const bool result = used();

@@ -5,6 +5,8 @@
 #include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/WordSteps.h"
+#include "editing/fields/LinkHistory.h"
+#include "editing/places/RecentPlaces.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -443,7 +445,7 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   if (!selected) return;
 
   Doc.UpdateAnchor();
-  Doc.RecordEditPlace(Doc.Caret);
+  RecordEditPlace(Doc, Doc.Caret);
   Doc.StartOccurrenceCount();
   if (Doc.HasSelection()) {
     switch (GetMouseTool()) {

@@ -2,6 +2,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/EditingTime.h"
 #include "editing/text/Languages.h"
 #include "editing/text/MultipleTyping.h"
 #include "foundation/core/Host.h"
@@ -47,14 +48,14 @@ void TDocForm::TypeText(std::u16string_view text) {
     // A letter that the keyboard doesn't have came another way, and so the keyboard says nothing of it. Nor does a
     // quote from a Latin one in Greek or Russian text: whoever writes such a language has its keyboard, too.
     const auto keyboard = static_cast<int32_t>(GetKeyboardLayout() & 0xFFFF);
-    const bool foreign = IsWrittenWith(u'a', keyboard) && !IsWrittenWith(u'a', Doc.GetCaretLanguage());
+    const bool foreign = IsWrittenWith(u'a', keyboard) && !IsWrittenWith(u'a', GetCaretLanguage(Doc));
     const bool says = IsCharAlphaW(last) ? IsWrittenWith(last, keyboard) : !foreign && IsOpeningQuote(Doc, last);
     Doc.StateFlags.set(sfKeepLanguage, !says);
     if (!TypeAtAllPlaces(Doc, text)) Doc.Do.TypeText(text, ifOvertype);
   }
   if (!Doc.StateFlags[sfActionChanged]) return;
   if (!Doc.UndoSteps.empty()) Doc.UndoSteps.back()->Flags |= last == u' ' ? ofWordBreak : ofWordChar;
-  Doc.TickEditingTime();
+  TickEditingTime(Doc);
   Doc.TypedChars++;
   DocFormHost().CharacterTyped(*this, last);
 }

@@ -1,4 +1,5 @@
 #include "formats/interchange/epub/Book.h"
+#include "editing/text/Languages.h"
 
 #include <algorithm>
 
@@ -47,7 +48,7 @@ TShape* CopyToFront(TDocFiles& doc, const TShape& picture) {
 
 }  // namespace
 
-TBook::TBook(TDocFiles& source) : Doc(html::MakeExportCopy(source)), Language(Doc->GetDominantLanguage() & 0x3FF) {
+TBook::TBook(TDocFiles& source) : Doc(html::MakeExportCopy(source)), Language(GetDominantLanguage(*Doc) & 0x3FF) {
   const bool notes = Doc->GetStoryEnd(stEndnotes) > Doc->GetStoryEnd(stMainText);
   if (notes && !(LoadSaveOptions.Flags & lfEbookContinuousNotes)) {
     Doc->PaginateAll();  // notes get the numbers that they have on paper

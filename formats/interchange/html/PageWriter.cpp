@@ -1,4 +1,5 @@
 #include "formats/interchange/html/PageWriter.h"
+#include "editing/text/Languages.h"
 
 #include <algorithm>
 #include <cmath>
@@ -90,7 +91,7 @@ class TPageWriter : TWalk {
 
   std::string Run() {
     if (!options_.ForClipboard) Write("<!DOCTYPE html>\r\n");
-    const int32_t language = options_.ForClipboard ? Unset : doc_.GetDominantLanguage();
+    const int32_t language = options_.ForClipboard ? Unset : GetDominantLanguage(doc_);
     Write("<html" + SayLanguage(language, "") + ">\r\n");
     pageLanguage_ = TagOfLanguage(language);
     WriteHtmlHead(PrepareHtmlDefaults());

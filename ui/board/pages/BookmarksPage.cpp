@@ -4,6 +4,8 @@
 #include "document/model/FieldTypes.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/fields/Bookmarks.h"
+#include "editing/fields/Hyperlinks.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -109,7 +111,7 @@ TDisabledReason CanLink(const TCommandCall& call) {
 }
 
 void GoToBookmark(const TCommandCall& call) {
-  call.Doc().GoToBookmark(std::u16string(Page().GetCurrent().Code), false);
+  GoToBookmark(call.Doc(), std::u16string(Page().GetCurrent().Code), false);
   FocusDocument();
 }
 
@@ -153,7 +155,7 @@ void DeleteBookmarks(const TCommandCall& call) {
     for (TField* bookmark : bookmarks) doc.Do.DeleteMark(std::u16string(bookmark->Code));
   };
   doc.Do.Run(daDeleteMark, work, ukBookmark);
-  doc.CheckBrokenHyperlinks();
+  CheckBrokenHyperlinks(doc);
 }
 
 void LinkToBookmark(const TCommandCall& call) {

@@ -1,4 +1,5 @@
 #include "ui/dialogs/finding/GoToForm.h"
+#include "editing/fields/Bookmarks.h"
 
 #include <algorithm>
 
@@ -28,9 +29,9 @@ constexpr const char* Advice = "Un nombre précédé de + ou de - se compte à p
 
 std::string GoToBookmark(TDoc& doc, const std::u16string& name) {
   if (name != u"+1" && name != u"-1") {
-    return doc.GoToBookmark(name, true) ? "" : "Le signet \"" + WideToUtf8(name) + "\" est introuvable.";
+    return GoToBookmark(doc, name, true) ? "" : "Le signet \"" + WideToUtf8(name) + "\" est introuvable.";
   }
-  doc.GoToNextBookmark(name == u"+1");
+  GoToNextBookmark(doc, name == u"+1");
   return doc.Bookmarks.IsEmpty() ? "Il n'y a aucun signet dans ce document." : "";
 }
 

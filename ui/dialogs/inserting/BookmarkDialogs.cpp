@@ -1,4 +1,5 @@
 #include "ui/dialogs/inserting/BookmarkDialogs.h"
+#include "editing/fields/Bookmarks.h"
 
 #include "commands/CommandHost.h"
 #include "editing/fields/BookmarkNames.h"
@@ -131,7 +132,7 @@ class TBookmarkBrowser : public TPopupStayOnTopForm {
     list->SetAlign(alClient);
     list->ShowClippedHints = list->EnterIsDblClick = true;
     list->OnDblClick = [this, list](TComponent*) {
-      if (TDoc* active = CommandHost.ActiveDocument()) active->GoToBookmark(list->GetSelectedTextW(), true);
+      if (TDoc* active = CommandHost.ActiveDocument()) GoToBookmark(*active, list->GetSelectedTextW(), true);
       Leave();
     };
     list->OnMouseUp = [list](TControl*, TMouseButton, TShiftState, int x, int y) {

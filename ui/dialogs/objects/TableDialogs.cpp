@@ -3,6 +3,7 @@
 #include "commands/tables/TableQuestions.h"
 #include "editing/Actions.h"
 #include "editing/tables/TableEditing.h"
+#include "editing/text/Languages.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/OptionsHolder.h"
@@ -215,7 +216,7 @@ void AddDefaultLanguageCommand() {
   static const TCommand commands[] = {{{cmDefaultLanguage}, CanFormatText, [](const TCommandCall& call) {
                                          TDoc& doc = call.Doc();
                                          int32_t language =
-                                             doc.DefaultLanguage ? doc.DefaultLanguage : doc.GetCaretLanguage();
+                                             doc.DefaultLanguage ? doc.DefaultLanguage : GetCaretLanguage(doc);
                                          if (ExecuteChooseLangDialog(language, "Langue par défaut"))
                                            doc.Do.SetDefaultLanguage(language);
                                        }}};

@@ -1,5 +1,6 @@
 // The options of the automatic correction: which rules work, and the lists and the punctuation of one language.
 #include "commands/CommandTable.h"
+#include "editing/text/Languages.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Text.h"
@@ -279,7 +280,7 @@ void AddAutocorrectCommands() {
       {{cmAutocorrect}, NeedsText, [](const TCommandCall& call) { RunAutoCorrect(call.Doc()); }},
       {{cmAutocorrectOptions},
        NeedsText,
-       [](const TCommandCall& call) { ExecuteAutocorrectOptionsDialog(call.Doc().GetCaretLanguage(), {}); }},
+       [](const TCommandCall& call) { ExecuteAutocorrectOptionsDialog(GetCaretLanguage(call.Doc()), {}); }},
   };
   AddCommands(commands);
 }

@@ -1,5 +1,6 @@
 // The typing assistance: its options, and the words that it offers.
 #include "commands/CommandTable.h"
+#include "editing/text/Languages.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/managers/Languages.h"
@@ -43,7 +44,7 @@ bool SwitchCheckingOn() {
 }
 
 void EditCompletionList(const TCommandCall& call) {
-  const int32_t language = call.Doc().GetCaretLanguage();
+  const int32_t language = GetCaretLanguage(call.Doc());
   if (!CheckAvailable(language)) return;
   TTypedWords& words = GetCompletionManager().GetWords(language);
   TQuestionForm form("Assistance dactylographique - " + GetLanguageName(language));
@@ -93,7 +94,7 @@ TDisabledReason CanAddSelection(const TCommandCall& call) {
 
 void AddSelection(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const int32_t language = doc.GetCaretLanguage();
+  const int32_t language = GetCaretLanguage(doc);
   if (!CheckAvailable(language)) return;
   for (int i = doc.Selection.Count(); i-- > 0;) {
     if (AddToWordCompletion(language, doc.GetRangeText(doc.Selection[i], stPlain))) continue;

@@ -3,6 +3,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/text/Languages.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Languages.h"
 #include "platform/Look.h"
@@ -137,7 +138,7 @@ void EditExceptions(int32_t language) {
 }
 
 void SetOptions(TDoc& doc, const THyphenation& options) {
-  const int32_t language = doc.GetCaretLanguage();
+  const int32_t language = GetCaretLanguage(doc);
   const bool begins = options.Automatic && !doc.Hyphenation.Automatic;
   SetHyphOptions(doc, options);
   if (!begins || language == NoProofing || GetHyphManager().HasPatterns(language)) return;
@@ -147,7 +148,7 @@ void SetOptions(TDoc& doc, const THyphenation& options) {
 void HyphenationCommand(const TCommandCall& call) {
   constexpr int32_t WidestZone = 31680, MostLines = 99;
   TDoc& doc = call.Doc();
-  const int32_t language = doc.GetCaretLanguage();
+  const int32_t language = GetCaretLanguage(doc);
   TQuestionForm form("Coupe de mots");
   form.HelpContext = htHyphenation;
   TCheckBox* automatic = form.AddCheck("Coupe de mots &automatique", doc.Hyphenation.Automatic);
