@@ -369,6 +369,15 @@ TPictureRooms PassLookOn(TDocEditing& doc, const TFragment& range, TDeleteFlags 
   return pictures;
 }
 
+// A break whose heading has lost its text is none, until something is written there again.
+void LeaveNoEmptyHeading(TDocEditing& doc, int par) {
+  TParFormat format = doc.Pars[par]->Format;
+  if (format[ppOutlineLevel] == BodyText || !IsBreakAlone(*doc.Pars[par])) return;
+  format.Set(ppOutlineLevel, BodyText);
+  format.Set(ppCollapsed, 0);
+  doc.SetParFormat(par, format);
+}
+
 }  // namespace
 
 void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
@@ -389,6 +398,7 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
   doc.Caret.Par += added;
   doc.GetPostActions().Caret = doc.Caret;
+  if (!(flags & dfReplaces)) LeaveNoEmptyHeading(doc, doc.Caret.Par);
 }
 
 void TDocEditing::NoteOrphans(const TFragment& range) {

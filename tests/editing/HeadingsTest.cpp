@@ -404,6 +404,10 @@ TEST_F(HeadingsTest, ABreakAloneBecomesOneWithItsText) {
   EXPECT_TRUE(ListHeadings(Doc).empty());
   Doc.Do.TypeText(u"b");
   EXPECT_EQ(ListHeadings(Doc).size(), 1u);
+  Doc.Do.DeleteText(MakeCharFragment(1, 1));
+  EXPECT_TRUE(ListHeadings(Doc).empty());
+  Doc.Do.TypeText(u"c");
+  EXPECT_EQ(ListHeadings(Doc).size(), 1u);
   Doc.Undo();
   EXPECT_TRUE(ListHeadings(Doc).empty());
 }

@@ -200,6 +200,9 @@ void TidyUp(TDocFiles& doc) {
     if (isEmpty || isLost || field->Kind == fkProtected) marks.push_back(field);
   }
   RemoveMarks(doc, marks);
+  for (int par = 0; par < doc.Pars.Count(); par++) {  // hidden by the cell above: other programs would count them
+    if (doc.IsVMergeContinuation(par)) doc.Pars[par]->Format.Set(ppList, 0);
+  }
   FixLoadedTables(doc);
   FixLoadedShapes(doc);
   FixContinuousSections(doc);
