@@ -142,13 +142,19 @@ std::u16string FindWordsThatGo(TDocEditing& doc, const TField& entry, const TDoc
 
 }  // namespace
 
-void TDocEditing::InsertMark(TField& field, bool end, const TDocPos& pos, int order) {
-  TPar& par = *Pars[std::min(pos.Par, Pars.Count() - 1)];
+static void InsertMarks(TDocEditing& doc, const TContent& marks, const TDocPos& pos, int order) {
+  TPar& par = *doc.Pars[std::min(pos.Par, doc.Pars.Count() - 1)];
   par.Normalize();
-  const int32_t offset = pos.Par < Pars.Count() ? std::min(pos.Offset, par.Length()) : par.Length();
+  const int32_t offset = pos.Par < doc.Pars.Count() ? std::min(pos.Offset, par.Length()) : par.Length();
   TContent content = par.Content;
-  content.InsertTag(MarkUnit(par, offset, order), MarkKind(end), field.Handle());
-  SetParContent(par.GetIndex(), std::move(content));
+  content.Insert(MarkUnit(par, offset, order), marks);
+  doc.SetParContent(par.GetIndex(), std::move(content));
+}
+
+void TDocEditing::InsertMark(TField& field, bool end, const TDocPos& pos, int order) {
+  TContent mark;
+  mark.AddTag(MarkKind(end), field.Handle());
+  InsertMarks(*this, mark, pos, order);
 }
 
 void TDocEditing::MoveFieldMarks(const std::vector<TField*>& fields, const TDocPos& pos) {
@@ -165,11 +171,7 @@ void TDocEditing::MoveFieldMarks(const std::vector<TField*>& fields, const TDocP
     return true;
   };
   for (const int par : pars) TakeMarksOut(*this, par, take);
-  TPar& par = *Pars[pos.Par];
-  par.Normalize();
-  TContent content = par.Content;
-  content.Insert(MarkUnit(par, pos.Offset, LastMark), marks);
-  SetParContent(pos.Par, std::move(content));
+  InsertMarks(*this, marks, pos, LastMark);
 }
 
 void TDocEditing::InsertFieldMarks(TField& field, const TFragment& range, int beginOrder, int endOrder) {
@@ -178,9 +180,14 @@ void TDocEditing::InsertFieldMarks(TField& field, const TFragment& range, int be
     InsertMark(field, false, range.Start, beginOrder);
     return;
   }
-  // The end of an empty one can't stand in front of its begin.
-  InsertMark(field, false, range.Start, beginOrder);
-  InsertMark(field, true, range.End, beginOrder == LastMark ? LastMark : std::max(beginOrder + 1, endOrder));
+  if (endOrder > beginOrder) {
+    InsertMark(field, false, range.Start, beginOrder);
+    return InsertMark(field, true, range.End, endOrder);
+  }
+  TContent marks;  // its end can't stand in front of its begin
+  marks.AddTag(tkFieldBegin, field.Handle());
+  marks.AddTag(tkFieldEnd, field.Handle());
+  InsertMarks(*this, marks, range.Start, beginOrder);
 }
 
 void TDocEditing::DeleteField(TField& field) {

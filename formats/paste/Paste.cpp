@@ -337,7 +337,7 @@ void TPaster::PasteShapes() {
   const TDocPos pos = doc_.Caret;
   floating_ = TAdoption(doc_, *content_, place).FloatingShapes;
   for (TShape* shape : floating_)
-    doc_.InsertFieldMarks(*shape->AnchorField, {pos, pos}, TDocFiles::LastMark, TDocFiles::LastMark);
+    doc_.InsertFieldMarks(*shape->AnchorField, {pos, pos}, TDocFiles::FirstMark, TDocFiles::FirstMark);
   PlaceCaret(pos);
   doc_.SelectedShapes.Clear();
   for (TShape* shape : floating_) doc_.SelectedShapes.Add(shape);
