@@ -5,7 +5,6 @@ start_desktop
 unset XDG_RUNTIME_DIR
 export QT_LOGGING_RULES='*.warning=false' TMPDIR=$HOME XDG_DATA_DIRS=$HOME/system:/usr/share
 holds() { "$@" || { echo "Failed: $*"; exit 1; }; }
-shows() { [[ $(xdotool getactivewindow getwindowname 2>/dev/null) == $1 ]]; }
 quit() { xdotool key alt+F4; wait $program; }
 
 echo "A program that was only built registers nothing; an installed one does at its first start"
@@ -71,7 +70,7 @@ uninstall() {
 }
 uninstall Information
 holds test -e "$folder/veltrano"
-xdotool search --onlyvisible --name grand.rtf windowactivate --sync
+eventually brings_to_front grand.rtf
 quit
 uninstall Confirmation Information
 holds test ! -e "$HOME/mes outils 100%" -a ! -e "$entry" -a -e "$XDG_DATA_HOME/veltrano/Utilisateur/Basic.asn"

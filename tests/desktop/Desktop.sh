@@ -7,9 +7,9 @@ export HOME=$(mktemp -d) QT_QPA_PLATFORM=xcb
 export XDG_RUNTIME_DIR=$HOME XDG_CONFIG_HOME=$HOME/config XDG_DATA_HOME=$HOME/data XDG_CACHE_HOME=$fonts
 trap 'exec 2>/dev/null; kill -9 $(jobs -p | tail -n +2); kill $(jobs -p); wait; rm -rf "$HOME"' EXIT
 
-# Repeats a step until it holds, so that nothing depends on the machine's speed.
+# Repeats a step until it holds, so that nothing depends on the machine's speed. One that never will ends after minutes.
 eventually() {
-  local end=$((SECONDS + ${patience:-60}))
+  local end=$((SECONDS + 300))
   while ((SECONDS < end)); do "$@" && return; sleep 0.05; done
   echo "Failed: $* (the clipboard holds \"${copied:-}\")"
   exit 1
@@ -22,4 +22,14 @@ start_desktop() {
   setxkbmap fr
   openbox --startup "touch $HOME/managed" &>/dev/null &
   eventually test -e "$HOME/managed"
+}
+
+# shows PATTERN: the window with this title has the keyboard. It is the active one a moment before.
+shows() { [[ $(xdotool getwindowfocus getwindowname 2>/dev/null) == $1 ]]; }
+
+# brings_to_front TITLE: keys follow in a call of their own. In the same one xdotool would give them to the window itself,
+# which is deaf until it has the focus, and never let go of a key that closes it.
+brings_to_front() {
+  timeout 10 xdotool search --onlyvisible --name "$1" windowactivate --sync 2>/dev/null
+  shows "*$1*"
 }

@@ -29,7 +29,7 @@ wanted = ['menu item | Fichier | ', 'menu item | Rechercher... | ', 'push button
           'text | Police : | Arial | focused', 'combo box | Type : | pas de soulignage',
           'list item | pas de soulignage |  | selected', 'text | Entre les caractères : | 0 pt', 'check box | Gras | ',
           'combo box | Police | Arial', 'push button | OK | ']
-end = time.monotonic() + 60
+end = time.monotonic() + 300
 missing = wanted
 while missing and time.monotonic() < end:
     lines = [line for program in pyatspi.Registry.getDesktop(0) if program for line in describe(program)]

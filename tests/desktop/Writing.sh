@@ -21,12 +21,11 @@ start_desktop
 } >"$HOME/lignes.rtf"
 "$1" -m -dls -dss "$HOME/lignes.rtf" &
 echo "What is typed before the document is there waits for it"
-until [[ $(xdotool getwindowfocus getwindowname 2>/dev/null) == *Veltrano ]]; do :; done
+until shows '*Veltrano'; do :; done
 kill -STOP $!
 xdotool key ctrl+End space v i t e ctrl+shift+Left
 kill -CONT $!
-is_active() { [[ $(xdotool getactivewindow getwindowname 2>/dev/null) == lignes* ]]; }
-eventually is_active
+eventually shows 'lignes*'
 selects 'vite'
 xdotool key F6  # the places below are those without the control board
 
@@ -45,8 +44,7 @@ selects '.?@o'
 echo "Ctrl is held, also when it was pressed in another program"
 window=$(xdotool getactivewindow)
 xedit &>/dev/null &
-is_elsewhere() { [[ $(xdotool getwindowfocus getwindowname 2>/dev/null) == xedit ]]; }
-eventually is_elsewhere
+eventually shows xedit
 xdotool keydown Control_L windowactivate --sync "$window"
 is_back() { [[ $(xdotool getwindowfocus) == "$window" ]]; }
 eventually is_back
