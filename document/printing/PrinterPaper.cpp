@@ -69,6 +69,7 @@ RECT GetMinMargins(const TPageSetup& setup) {
 
 TPrinterPaper::TPrinterPaper(HDC dc, std::u16string printer, const DEVMODEW& mode)
     : dc_(dc), printer_(std::move(printer)), mode_(mode) {
+  if (PrintsToFile(printer_)) return;  // its pages have any size
   const int count = DeviceCapabilitiesW(printer_.c_str(), nullptr, DC_PAPERSIZE, nullptr, nullptr);
   if (count <= 0) return;
   papers_.resize(static_cast<size_t>(count));

@@ -128,6 +128,15 @@ TEST(Printing, APdfHoldsTheTextWhereTheScreenShowsIt) {
   EXPECT_EQ(doc.DpiX, 96);
 }
 
+TEST(Printing, APdfHasTheSizeThatWasAskedFor) {
+  TDocView doc;
+  TDocBuilder(doc).Par(u"Poche");
+  doc.Sections[0]->PageSetup = {.Width = 7937, .Height = 12189};  // 14 × 21,5 cm, nearly half a letter
+  const TPdf pdf;
+  ASSERT_TRUE(PrintDocument(doc, {.Printer = pdf.File.u16string()}));
+  EXPECT_NE(pdf.Read("pdfinfo").find("396.85 x 609.45"), std::string::npos) << pdf.Read("pdfinfo");
+}
+
 TEST(Printing, TwoPagesShareALandscapeSheet) {
   TDocView doc;
   TDocBuilder(doc).Pars(80, u"Ligne");
