@@ -140,16 +140,17 @@ TDocStats ComputeStatistics(TDocLayout& doc, const TCompoundFragment& ranges, TS
 TDocStats CountMainText(TDocLayout& doc) { return CountRange(doc, doc.GetMainTextRange()); }
 TDocStats CountRange(TDocLayout& doc, const TFragment& range) { return Count(doc, range, sdQuick, false); }
 
+bool HoldsEnvelope(const TPage& page) {
+  TList<TLine*> lines;
+  page.CollectLines(StorySet(stMainText), lines);
+  return std::any_of(lines.begin(), lines.end(), [](const TLine* line) {
+    const TStyle* style = line->Par->GetStyle();
+    return style && (style->Id == siEnvelopeAddress || style->Id == siEnvelopeReturn);
+  });
+}
+
 int CountTextPages(TDocLayout& doc) {
   int count = doc.PageCount();
-  for (; count > 1; count--) {
-    TList<TLine*> lines;
-    doc.Pages[static_cast<size_t>(count - 1)]->CollectLines(StorySet(stMainText), lines);
-    const bool envelope = std::any_of(lines.begin(), lines.end(), [](const TLine* line) {
-      const TStyle* style = line->Par->GetStyle();
-      return style && (style->Id == siEnvelopeAddress || style->Id == siEnvelopeReturn);
-    });
-    if (!envelope) break;
-  }
+  while (count > 1 && HoldsEnvelope(*doc.Pages[static_cast<size_t>(count - 1)])) count--;
   return count;
 }

@@ -5,6 +5,7 @@
 
 class TDocLayout;
 class TDocView;
+class TPage;
 class TCompoundFragment;
 struct TFragment;
 
@@ -26,6 +27,7 @@ TDocStats CountMainText(TDocLayout& doc);
 // Counts any piece of the text, as sdQuick does: a long one can be counted bit by bit.
 TDocStats CountRange(TDocLayout& doc, const TFragment& range);
 
+bool HoldsEnvelope(const TPage& page);
 // Of the pages made so far, all but the envelopes at the end, which are printed by themselves.
 int CountTextPages(TDocLayout& doc);
 

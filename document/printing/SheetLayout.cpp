@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/layout/Statistics.h"
 #include "document/model/UnusedHeaders.h"
 #include "document/view/PagePainter.h"
 #include "foundation/text/Units.h"
@@ -54,6 +55,7 @@ bool TSheetLayout::Plan(TPrintQuestions& questions) {
   if (setup_.PagesPerSide > 1) ChooseGrid();
   int section = 0;
   for (const int page : pages_) {
+    if (HoldsEnvelope(*doc_.Pages[static_cast<size_t>(page)])) continue;  // its margins of 0 mean nothing
     PreparePaper(page);
     const double fit = FitMargins(page);
     if (fit >= extraScale_) continue;

@@ -1,7 +1,9 @@
 // From the print dialog to the jobs that a real print server gets.
 #include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
+#include "editing/pages/Envelopes.h"
 #include "formats/Document.h"
+#include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/settings/ToolOptions.h"
 #include "tests/framework/Program.h"
 #include "tests/helpers/PrintServer.h"
@@ -143,6 +145,15 @@ TEST_F(PrintersTest, MarginsInTheBorderShrinkTheSheet) {
   In("Les marges", {VK_ESCAPE});
   PrintWithDialog(*doc);
   EXPECT_EQ(Jobs(), TTexts{});
+}
+
+TEST_F(PrintersTest, AnEnvelopeIsPrintedAsItIs) {
+  const TStyleList sheet = LoadEnvelopeStyles();
+  TDoc envelope;
+  MakeLoneEnvelope(envelope, {u"Marie Durand"}, sheet);
+  InPrintDialog(1, {VK_RETURN});  // and nothing is asked about its margins of 0
+  PrintWithDialog(envelope);
+  EXPECT_EQ(Jobs(), TTexts{"Marie Durand"});
 }
 
 TEST_F(PrintersTest, AJobThatIsNotTakenIsAnError) {
