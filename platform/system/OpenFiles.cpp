@@ -12,8 +12,10 @@
 #include <cstring>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 #include <mutex>
 #include <set>
+#include <sstream>
 #include <vector>
 
 #include "platform/Files.h"
@@ -61,8 +63,35 @@ bool TakeShare(HFILE file, bool reads, bool writes, DWORD share) {
   return false;
 }
 
+// When a running program was started, in seconds since the machine was.
+double StartOf(const std::filesystem::path& process) {
+  constexpr int start = 22;  // among the fields, the second of which is a name in brackets
+  std::ifstream file(process / "stat");
+  std::string text;
+  std::getline(file, text);
+  std::istringstream fields(text.substr(text.rfind(')') + 1));
+  for (int field = 3; field <= start; ++field) fields >> text;
+  return std::atof(text.c_str()) / static_cast<double>(sysconf(_SC_CLK_TCK));
+}
+
+// Whether an office program runs on this machine that may have written a file at this time.
+bool RunsOfficeSince(time_t written) {
+  timespec sinceStart{};
+  clock_gettime(CLOCK_BOOTTIME, &sinceStart);
+  const auto machineStart = static_cast<double>(std::time(nullptr) - sinceStart.tv_sec);
+  std::error_code error;
+  for (const auto& process : std::filesystem::directory_iterator("/proc", error)) {
+    std::ifstream file(process.path() / "cmdline");
+    std::string program;
+    std::getline(file, program, '\0');
+    const bool office = program.find("office") != program.npos;  // "/usr/lib/libreoffice/program/soffice.bin"
+    if (office && machineStart + StartOf(process.path()) <= static_cast<double>(written + 1)) return true;
+  }
+  return false;
+}
+
 // Office programs say that they have a document open by a small file beside it, ".~lock.Lettre.odt#", which names the
-// machine. One of this machine that is older than its last start outlived a power cut.
+// machine. One of this machine whose program has ended is what a crash or a power cut left.
 bool IsOpenInOffice(const std::string& name) {
   const size_t start = name.rfind('/') + 1;
   const int file = open((name.substr(0, start) + ".~lock." + name.substr(start) + "#").c_str(), O_RDONLY | O_CLOEXEC);
@@ -73,9 +102,7 @@ bool IsOpenInOffice(const std::string& name) {
   const bool ours = read(file, text, sizeof text - 1) > 0 && strstr(text, (',' + std::string(host) + ',').c_str());
   const bool dated = fstat(file, &status) == 0;
   close(file);
-  timespec sinceStart{};
-  clock_gettime(CLOCK_BOOTTIME, &sinceStart);
-  return !ours || !dated || status.st_mtime >= std::time(nullptr) - sinceStart.tv_sec;
+  return !ours || !dated || RunsOfficeSince(status.st_mtime);
 }
 
 // Every picture of the open documents is an open file, and the usual limit is 1,024.

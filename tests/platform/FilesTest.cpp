@@ -2,8 +2,12 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <spawn.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
+
+#include <csignal>
 
 #include "platform/System.h"
 #include "platform/system/Internal.h"
@@ -74,9 +78,16 @@ TEST_F(Files, WhatAnOfficeProgramHasOpenIsHeld) {
     CloseFile(file);
     return file < 0 && GetLastError() == ERROR_SHARING_VIOLATION;
   };
+  const char* const command[] = {"/usr/lib/office/soffice.bin", "600", nullptr};
+  pid_t office = 0;
+  ASSERT_EQ(posix_spawn(&office, "/bin/sleep", nullptr, nullptr, const_cast<char**>(command), environ), 0);
   EXPECT_TRUE(isHeld(host, time(nullptr)));
-  EXPECT_FALSE(isHeld(host, 0)) << "this machine has started since";
+  timespec sinceStart{};
+  clock_gettime(CLOCK_BOOTTIME, &sinceStart);
+  EXPECT_FALSE(isHeld(host, time(nullptr) - sinceStart.tv_sec + 1)) << "it was one that has ended";
   EXPECT_TRUE(isHeld("ailleurs", 0));
+  kill(office, SIGKILL);
+  waitpid(office, nullptr, 0);
 }
 
 TEST_F(Files, SaysWhyItFailed) {
