@@ -318,7 +318,7 @@ class TPageWriter : TWalk {
 
   std::string FileAddress(const std::u16string& target) const {
     std::u16string file = UrlToFile(target);
-    if (file.empty()) file = FindLinkedFile(ReplaceCharW(target, u'\\', u'/'), doc_.FileName);
+    if (file.empty()) file = FindLinkedFile(target, doc_.FileName);
     if (!file.starts_with(u'/')) return HtmlUrlPath(file);
     if (options_.Folder.empty()) return "file://" + HtmlUrlPath(FullPath(file));
     const std::filesystem::path path = NativePath(FullPath(file));
