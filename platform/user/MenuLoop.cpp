@@ -67,7 +67,8 @@ class MenuLoop {
   int barEntry_ = -1;
   std::vector<Level> levels_;
   bool running_ = true, keyboard_ = false;
-  bool moved_ = false;  // the mouse has moved since the menu opened: a release then chooses
+  bool barFirst_ = false;  // Alt alone has led to the bar, and no menu was open yet
+  bool moved_ = false;     // the mouse has moved since the menu opened: a release then chooses
   QPoint start_, mouse_;
   QRect opener_;  // what the menu drops down from
   uintptr_t timer_ = 0;
@@ -191,6 +192,11 @@ void MenuLoop::Vanish() {
   CloseTo(0);
   if (Window* bar = FindWindow(bar_); bar && barEntry_ >= 0) DrawMenuBarEntry(*bar, std::exchange(barEntry_, -1), 0);
   loop = nullptr;  // the dialog may have menus
+  POINT mouse;
+  GetCursorPos(&mouse);
+  LRESULT part = HTNOWHERE;
+  Window* below = WindowAt(ToQPoint(mouse), &part);
+  MouseOverMenuBar(below, part, ToQPoint(mouse));  // it may have left the bar meanwhile
 }
 
 void MenuLoop::Paint(HWND window) {
@@ -426,8 +432,8 @@ void MenuLoop::Key(int key) {
     case VK_MENU:
     case VK_F10:
       return End();
-    case VK_ESCAPE:
-      if (levels_.size() > (bar_ ? 0u : 1u)) return CloseTo(levels_.size() - 1);
+    case VK_ESCAPE:  // one step back: to the bar only if that was entered by itself
+      if (levels_.size() > (barFirst_ ? 0u : 1u)) return CloseTo(levels_.size() - 1);
       return End();
     case VK_UP:
     case VK_DOWN:
@@ -557,6 +563,7 @@ UINT MenuLoop::RunPopup(HMENU menu, QPoint at, UINT flags, const RECT* exclude) 
 
 UINT MenuLoop::RunBar(int entry, bool byKeyboard, bool open) {
   keyboard_ = byKeyboard;
+  barFirst_ = !open;
   SelectOnBar(entry, open);
   if (byKeyboard && !levels_.empty()) Step(1);
   Run();

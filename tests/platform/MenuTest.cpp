@@ -111,6 +111,26 @@ TEST_F(Menus, AKeyboardUserReachesEveryEntry) {
   EXPECT_EQ(Commands(), (std::vector<WPARAM>{1}));
 }
 
+TEST_F(Menus, EscapeTakesBackOneStep) {
+  user.Key(VK_MENU);  // Alt alone leads to the bar, and so does Escape then
+  for (const int key : {VK_DOWN, VK_ESCAPE, VK_RIGHT, VK_DOWN, VK_RETURN}) user.Key(key);
+  RunMessages();
+  EXPECT_EQ(Commands(), (std::vector<WPARAM>{3}));
+
+  const auto escapes = [this] { return std::ranges::count(seen, std::pair(UINT{WM_KEYDOWN}, WPARAM{VK_ESCAPE})); };
+  const auto shown = [this] { return DrawMenuBar(frame), TakeScreenshot(frame).Pixels; };
+  const std::vector<DWORD> before = shown();
+  user.Click(nullptr, {120, 110});
+  user.Later([&] { user.MoveTo(nullptr, {300, 300}); });
+  user.Later([&] { user.Key(VK_ESCAPE); });
+  RunMessages();
+  EXPECT_EQ(escapes(), 0);
+  EXPECT_TRUE(shown() == before) << "the title is still lit";
+  user.Key(VK_ESCAPE);
+  RunMessages();
+  EXPECT_EQ(escapes(), 1) << "nothing was left to close";
+}
+
 TEST_F(Menus, AMouseUserOpensChoosesAndGivesUp) {
   auto popup = [&] {  // the one in front
     HWND found = nullptr;
