@@ -101,6 +101,11 @@ void TPagePainter::PaintHeaderLabels(TPage& page, const RECT& area) {
     if (doc_.Sections.size() > 1) label += " de section " + std::to_string(page.HeaderSection->Index + 1);
     const int baseline =
         footer ? bottom + 2 * Unit() + int{metrics.tmAscent} : top - 2 * Unit() - int{metrics.tmDescent};
+    const auto widthOf = [&](std::u16string_view text) {
+      SIZE size;
+      GetTextExtentPoint32W(dc_, text.data(), static_cast<int>(text.size()), &size);
+      return int{size.cx};
+    };
     const std::u16string wide = Utf8ToWide(label);
     TextOutW(dc_, left, baseline, wide.data(), static_cast<int>(wide.size()));
 
@@ -108,9 +113,13 @@ void TPagePainter::PaintHeaderLabels(TPage& page, const RECT& area) {
     const auto& own = page.HeaderSection->HeaderFooters;
     if (!shown || std::find(own.begin(), own.end(), shown) != own.end()) continue;
     const std::u16string_view same = u"Identique au précédent";
-    SIZE size;
-    GetTextExtentPoint32W(dc_, same.data(), static_cast<int>(same.size()), &size);
-    TextOutW(dc_, right - size.cx, baseline, same.data(), static_cast<int>(same.size()));
+    const int start = right - widthOf(same), height = metrics.tmHeight;
+    const bool beside = left + widthOf(wide) + height <= start;  // else on a line of its own, away from the text
+    TextOutW(dc_, beside ? start : left,
+             baseline + (beside   ? 0
+                         : footer ? height
+                                  : -height),
+             same.data(), static_cast<int>(same.size()));
   }
   SelectObject(dc_, before);
   DeleteObject(font);

@@ -670,6 +670,21 @@ TEST_F(DocFormTest, ADoubleClickOpensTheHeaderAndLeavesIt) {
   EXPECT_FALSE(Doc.Sections[0]->HeaderFooters[hsHeader]);
 }
 
+TEST_F(DocFormTest, ADoubleClickThatLeavesTheHeaderMovesNoPage) {
+  TDocBuilder(Doc).Pars(120, u"Le texte");
+  Open();
+  Doc.PaginateAll();
+  const TPage& second = *Doc.Pages[1];
+  Doc.ToggleHeaderFooterEditing(nullptr, 1);  // the caret stays on the first page
+  const int par = second.FirstLine(StorySet(stMainText))->Par->GetIndex() + 3;
+  const POINT clicked = PointOf(par, 4);
+  User.DoubleClick(Form->GetHandle(), clicked);
+  Run();
+  EXPECT_FALSE(Doc.EditedField);
+  EXPECT_EQ(Doc.Caret.Par, par);
+  EXPECT_EQ(PointOf(par, 4), clicked);
+}
+
 TEST_F(DocFormTest, ADoubleClickAtTheFootOpensTheFooterThoughThereIsNone) {
   TDocBuilder(Doc).Par(u"a");
   Open();

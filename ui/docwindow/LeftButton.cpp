@@ -344,8 +344,12 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
   } else if (Doc.EditedField && hit.Page >= 0 && !hit.InMargin) {
     const THitInfo text =
         HitTest(point.x, point.y, StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes));
+    const POINT origin{Doc.ScrollX, Doc.ScrollY};
     Doc.ToggleHeaderFooterEditing();
-    if (text.HasPos) Doc.SetCaretAt(text.Pos.Par, text.Pos.Offset, text.Pos.Line);
+    if (text.HasPos) {
+      Doc.ScrollTo(origin.x, origin.y);  // it has gone to where the caret was before
+      Doc.SetCaretAt(text.Pos.Par, text.Pos.Offset, text.Pos.Line);
+    }
   } else if (hit.InTableZone() && hit.Cell && !hit.Cell->HasNoLines()) {
     const int par = hit.Cell->FirstLine()->Par->GetIndex();
     anchorCellPar_ = par;
