@@ -103,7 +103,10 @@ TDisabledReason Test(const TCommandCall& call) {
 
 // A test may ask about other commands; the reason that callers read is that of the question they asked themselves.
 bool IsEnabled(const TCommandCall& call) {
-  if (CustomizingToolbars) return call.Id >= cmFirstCustomizing && call.Id <= cmLastCustomizing;
+  if (CustomizingToolbars) {
+    lastReason = "les barres d'outils sont en cours de personnalisation";
+    return call.Id >= cmFirstCustomizing && call.Id <= cmLastCustomizing;
+  }
   questionDepth++;
   struct TLeave {
     ~TLeave() { questionDepth--; }

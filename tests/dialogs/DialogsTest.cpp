@@ -3,6 +3,7 @@
 #include "commands/formatting/ListCommands.h"
 #include "commands/formatting/ListGallery.h"
 #include "commands/tables/TableQuestions.h"
+#include "document/layout/FieldResults.h"
 #include "document/model/Borders.h"
 #include "document/model/FieldCodes.h"
 #include "editing/Actions.h"
@@ -273,6 +274,17 @@ TEST_F(DialogsTest, TheSampleOfAStyleShowsItsListAsItWillBe) {
          Key(VK_ESCAPE)});
   ExecuteStyleDialog(doc_, 0);
   EXPECT_EQ(label, u"Acte ");
+}
+
+TEST_F(DialogsTest, ASampleShowsItsTextHoweverFarDownItStands) {
+  TFormatSample sample(nullptr);
+  sample.ShowPar({}, {{ppSpaceBefore, 4000}});
+  TDoc shown;
+  shown.LoadBytes("{\\rtf1 }");
+  shown.Sections[0]->PageSetup = {.Width = 6000, .Height = 1500, .Left = 150, .Right = 150, .Top = 75, .Bottom = 75};
+  sample.Write(shown);
+  shown.PaginateAll();
+  EXPECT_EQ(FindPageOf(shown, {1, 0}), 0);
 }
 
 TEST_F(DialogsTest, List) {

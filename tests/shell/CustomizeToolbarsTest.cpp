@@ -73,6 +73,7 @@ class CustomizeToolbarsTest : public ShellTest {
 
 TEST_F(CustomizeToolbarsTest, NoCommandRunsAndAClickChoosesTheBar) {
   EXPECT_FALSE(ExecuteCommand(New));
+  EXPECT_NE(GetDisabledReasonText(), "");
   Drag(Near(Item(New)), Near(Item(New)));
   EXPECT_EQ(Documents.Docs.Count(), 1);
   Drag(Near(Item(cmUndo)), Near(Item(cmUndo)));

@@ -218,12 +218,17 @@ void TFormatSample::WriteParagraphs(TDoc& doc) const {
       u"Paragraphe précédent, qui se termine avant celui que vous mettez en forme ici.\rVoici le paragraphe en "
       u"question. Ses retraits, son alignement et ses espacements sont ceux que vous avez choisis, et il est assez "
       u"long pour montrer l'interligne.\rParagraphe suivant, qui commence après lui.");
-  doc.FormatFont(doc.GetMainTextRange(), {{cpSize, 14}, {cpColor, RGB(170, 170, 170)}});
+  constexpr int smallSize = 14, lineOfSize = 12;  // half-points, and the height of a line for each
+  doc.FormatFont(doc.GetMainTextRange(), {{cpSize, smallSize}, {cpColor, RGB(170, 170, 170)}});
   TParFormat format = parFormat_;
   for (const TParProp own : {ppStyle, ppInTable, ppTabs, ppPageBreakBefore, ppKeepWithNext, ppKeepTogether}) {
     format.Set(own, Unset);
   }
   format.Set(ppWidowControl, 0);  // whatever fits is shown
+  const TPageSetup& setup = doc.Sections[0]->PageSetup;
+  const int lines = (2 * smallSize + charFormat_[cpSize]) * lineOfSize;  // those above, and the first of its own
+  const int room = std::max(0, setup.Height - setup.Top - setup.Bottom - lines);
+  format.Set(ppSpaceBefore, std::min(format[ppSpaceBefore], room));  // its text is seen, however far down it stands
   doc.FormatFont(doc.GetParRange(1), charFormat_);
   doc.FormatParagraphs(doc.GetParRange(1), format);
 }
