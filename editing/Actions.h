@@ -136,7 +136,7 @@ class TDocActions {
   void UpdateStyle(int index = -1);
   void SetOutlineLevel(int level);  // of the selected paragraphs
 
-  // --- Fields and protected ranges (FieldActions.cpp)
+  // --- Fields and protected ranges (FieldActions.cpp, FieldUpdate.cpp)
   TField* InsertField(int type, std::u16string_view arguments = {});  // with its result; the caret goes behind it
   void InsertFieldObject(TField& field);
   void EditField(TField& field, std::u16string_view code);  // a bookmark that has this name already goes

@@ -202,7 +202,7 @@ class TDocEditing : public TDocView {
   bool NormalizeTable(int par);                     // mends merges and header rows; true when rows had to go
   std::vector<TRowHeights> MeasureRowHeights(int par);
 
-  // --- Styles (StyleActions.cpp)
+  // --- Styles (StyleActions.cpp, BuiltinStyles.cpp)
   void ApplyStyle(TCompoundFragment ranges, int index, bool withFormats = true);
   void ModifyStyles(TStyleChange change);
   virtual TStyleList LoadTemplateStyles() { return {}; }  // of the template that new documents are made from
@@ -210,7 +210,7 @@ class TDocEditing : public TDocView {
   void EnsureHeaderFooterStyles();
   void SetOutlineLevel(int first, int last, int level);  // through a style where one fits; the first paragraph decides
 
-  // --- Fields and protected ranges (FieldActions.cpp)
+  // --- Fields and protected ranges (FieldActions.cpp, FieldUpdate.cpp)
   void EditField(TField& field, std::u16string_view code);  // or a bookmark's name
   void UpdateFieldResults(const TCompoundFragment& ranges, const TFieldTypes& types);
 

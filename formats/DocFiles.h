@@ -159,7 +159,7 @@ class TDocFiles : public TDocEditing {
   void WriteRecoveryCopy();
   void DeleteRecoveryCopy();
 
-  // --- Pictures (pictures/PictureFiles.cpp)
+  // --- Pictures (pictures/PictureFiles.cpp, CompressPictures.cpp)
   // A shape with the picture of a file, whatever its kind, for the caller to put into the text. Null when it is none:
   // the user was told, unless quiet.
   TShape* CreatePictureShape(std::u16string_view fileName, bool quiet = false);

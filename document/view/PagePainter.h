@@ -136,7 +136,7 @@ class TPagePainter {
   int DrawLabel(const TCharFormat& format, COLORREF color, int x, int baseline, std::u16string_view text,
                 bool rightAligned = false);
 
-  // --- Under, over and round the text (Decorations.cpp)
+  // --- Under, over and round the text (Decorations.cpp, BorderLines.cpp)
   void AddParShading(const TPlace& place, TFills& fills) const;
   void PaintBackground(const TPlace& place);
   void PaintDecorations(const TPlace& place);

@@ -41,7 +41,7 @@ class TLoadBuilder {
   void Finish();
   void Lose(TLostKind kind = lkOther) { context_.Lose(kind); }  // something of the file is left out
 
-  // --- Text (LoadBuilder.cpp)
+  // --- Text (LoadBuilder.cpp; linked pictures, which are fields: BuilderFields.cpp)
   TParFiller Filler;  // of the story being read; Filler.Format is that of all that is added next, marks included
   void Text(std::u16string_view text);  // inside an instruction it is part of that
   void Formula(const TFormula& formula);
