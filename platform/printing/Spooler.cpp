@@ -12,7 +12,7 @@
 namespace {
 
 using namespace std::chrono_literals;
-constexpr auto Patience = 4s, Pause = 20s;  // for an answer; until a silent server is tried again
+constexpr auto Pause = 20s;  // until a silent server is tried again
 
 // The thread is left behind when nobody waits for it any more.
 std::future<bool> Start(std::function<bool()> work) {
@@ -23,7 +23,7 @@ std::future<bool> Start(std::function<bool()> work) {
 }
 
 bool EndsInTime(const std::future<bool>& result) {
-  for (const QDeadlineTimer limit(Patience); result.wait_for(50ms) != std::future_status::ready;) {
+  for (const QDeadlineTimer limit(SpoolerPatience); result.wait_for(50ms) != std::future_status::ready;) {
     if (limit.hasExpired()) return false;
     if (MSG message; PeekMessage(&message, nullptr, WM_PAINT, WM_PAINT, PM_REMOVE)) DispatchMessage(&message);
   }
@@ -50,6 +50,8 @@ std::vector<std::pair<const char*, std::string>> OptionsOf(const SpoolJob& job) 
 }
 
 }  // namespace
+
+std::chrono::milliseconds SpoolerPatience = 4s;
 
 bool SpoolerAnswers() {
   static QDeadlineTimer silent(0);

@@ -2,10 +2,12 @@
 // so that a server which doesn't answer costs a few seconds and freezes nothing.
 #pragma once
 
+#include <chrono>
 #include <string>
 
 #include "platform/Printing.h"
 
+extern std::chrono::milliseconds SpoolerPatience;  // with a server that doesn't answer
 // False when the server stays silent: don't ask it anything then. One that isn't running answers at once, with nothing.
 bool SpoolerAnswers();
 

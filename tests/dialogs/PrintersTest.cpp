@@ -163,6 +163,7 @@ TEST_F(PrintersTest, AJobThatIsNotTakenIsAnError) {
   TPrintServer::Run("cupsaccept duplex");
   EXPECT_ANY_THROW(PrintDocument(*doc, {.Printer = u"partie"}));
   kill(Server->Process, SIGSTOP);
+  SpoolerPatience = std::chrono::milliseconds(500);
   EXPECT_ANY_THROW(PrintDocument(*doc, {.Printer = u"duplex"}));
   kill(Server->Process, SIGCONT);
   EXPECT_EQ(doc->DpiX, 96);

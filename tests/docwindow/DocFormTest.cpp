@@ -673,10 +673,10 @@ TEST_F(DocFormTest, ADoubleClickOpensTheHeaderAndLeavesIt) {
 TEST_F(DocFormTest, ADoubleClickThatLeavesTheHeaderMovesNoPage) {
   TDocBuilder(Doc).Pars(120, u"Le texte");
   Open();
-  Doc.PaginateAll();
-  const TPage& second = *Doc.Pages[1];
-  Doc.ToggleHeaderFooterEditing(nullptr, 1);  // the caret stays on the first page
-  const int par = second.FirstLine(StorySet(stMainText))->Par->GetIndex() + 3;
+  Doc.ToggleHeaderFooterEditing(nullptr, 1);  // the caret of the text stays on the first page
+  Doc.ScrollTo(0, Doc.Pages[1]->PixelRect.top);
+  Run();
+  const int par = Doc.Pages[1]->FirstLine(StorySet(stMainText))->Par->GetIndex() + 3;
   const POINT clicked = PointOf(par, 4);
   User.DoubleClick(Form->GetHandle(), clicked);
   Run();

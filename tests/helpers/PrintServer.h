@@ -13,9 +13,12 @@
 #include <string>
 #include <vector>
 
+#include "platform/printing/Spooler.h"
+
 class TPrintServer {
  public:
   TPrintServer() {
+    SpoolerPatience = std::chrono::minutes(5);  // a busy machine lets it wait
     for (const char* name : {"spool", "cache", "state", "tmp"}) std::filesystem::create_directories(folder_ / name);
     const std::string here = folder_.string();
     std::ofstream(folder_ / "cupsd.conf") << "Listen " << socket_ << "\nBrowsing No\nPreserveJobFiles Yes\n"
