@@ -146,6 +146,8 @@ bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings) 
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters) {
   const int par = chapters.Start.Par, end = chapters.End.Par;
   if (end >= doc.GetStoryEnd(stMainText) || BeginsText(doc, par) || BeginsPage(doc, par)) return chapters;
+  const TSection* ended = doc.Pars[end]->GetSectionBreak();
+  if (ended && par <= ended->FirstPar) return chapters;  // a whole section, whose pages come with its end
   for (const TDocPos& pos : ListBreaksBefore(doc, end + 1)) {
     if (pos.Par <= end) chapters.End = pos.Offset > 0 ? pos : doc.GetParEndPos(pos.Par - 1);
   }

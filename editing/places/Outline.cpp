@@ -226,16 +226,12 @@ void TOutline::Delete(bool withBody) {
       if (breaks > 0) ranges[0].End = doc_.GetParEndPos(next - 1 + breaks);
     }
     TFragment& last = ranges.Last();
-    const auto& sections = doc_.Sections;
     const bool toTheEnd = last.End == doc_.GetMainTextRange().End;
     doc_.UpdateSectionRanges();
     const TSection* before = last.Start.Par > 0 ? doc_.Pars[last.Start.Par - 1]->GetSectionBreak() : nullptr;
     const bool behindColumns = before && SharesTextEvenly(*before);
     if (toTheEnd && behindColumns) PartEndMark(doc_, last.End.Par);  // an empty paragraph stays behind them
-    while (toTheEnd && !behindColumns && sections.size() > 1 && sections.back()->FirstPar >= last.Start.Par) {
-      doc_.JoinSections(*sections.back(), *sections[sections.size() - 2]);
-      doc_.UpdateSectionRanges();
-    }
+    if (toTheEnd) LeaveLastSections(doc_, last.Start.Par);
     if (toTheEnd && withBody && last.Start.Par > 0) {
       last.Start.Par = TPartedBreaks(doc_).PartBefore(last.Start.Par);
       if (IsPageBreak(*doc_.Pars[last.Start.Par - 1])) last.Start.Par--;
@@ -251,9 +247,7 @@ void TOutline::Delete(bool withBody) {
       GiveBreak(doc_, section.LastPar, first - 1);
       range.End = doc_.GetParEndPos(end);
     }
-    const bool hasTitle = sections[0]->PageSetup.TitlePage == 1;
     doc_.Do.DeleteText(ranges, dfTrailingPars);
-    if (hasTitle) SetTitlePage(doc_, *sections[0], true);  // the text still begins with one
     const TDocPos caret = doc_.GetPostActions().Caret;
     const int behind = doc_.GetStoryEnd(stMainText) - caret.Par;
     pages.Keep(sight.Order);

@@ -47,6 +47,14 @@ void JoinWhereOthersWere(TDocEditing& doc) {
   doc.GetPostActions().Caret = caret;
 }
 
+void LeaveLastSections(TDocEditing& doc, int par) {
+  doc.UpdateSectionRanges();
+  while (doc.Sections.back()->FirstPar >= std::max(1, par) && !SharesTextEvenly(*doc.Sections.end()[-2])) {
+    doc.JoinSections(*doc.Sections.back(), *doc.Sections.end()[-2]);
+    doc.UpdateSectionRanges();
+  }
+}
+
 TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc_(doc) {
   const auto& [start, end] = range;
   const int last = doc.GetStoryEnd(stMainText);
@@ -87,6 +95,12 @@ void TJoinedSections::BeginBehind(int par) {
       (*numbered)->PageNumberFormat == remaining_->PageNumberFormat) {
     RememberBeginning(doc_, *remaining_);
     settings_.PageNumberStart = (*numbered)->PageNumberStart;
+  }
+  // Whatever the text begins with is its title, when no other section has one.
+  const auto hasTitle = [](const auto& section) { return section->PageSetup.TitlePage == 1; };
+  if (par < 0 && hasTitle(doc_.Sections[0]) && std::ranges::count_if(doc_.Sections, hasTitle) == 1) {
+    RememberBeginning(doc_, *remaining_);
+    settings_.PageSetup.TitlePage = 1;
   }
   const auto kind = TBreakKind(going_.back()->Format.BreakKind);
   if (par >= 0 && kind != sbContinuous && !isEmptied_ && doc_.GetSection(par)->Format.BreakKind == sbContinuous)

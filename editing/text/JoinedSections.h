@@ -20,6 +20,10 @@ enum TSectionEndFlag : uint32_t { pfEndsForOthers = 0x10000, pfAddedForOthers = 
 // When they have gone, the text is one section again.
 void JoinWhereOthersWere(TDocEditing& doc);
 
+// The text from a paragraph on is about to go. The last sections, whose breaks stand in front of them, go along; behind
+// columns the break stays.
+void LeaveLastSections(TDocEditing& doc, int par);
+
 class TJoinedSections {
  public:
   TJoinedSections(TDocEditing& doc, const TFragment& range);  // before the text goes

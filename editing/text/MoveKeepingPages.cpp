@@ -176,23 +176,11 @@ bool FindsOtherPaper(TDocEditing& doc, int par, int before, bool endsPart) {
   return !SharePaper(doc, par, endsPart && before > 0 ? before - 1 : std::min(before, end));
 }
 
-// A section that others continue on their page, such as the text behind an index in columns, and that comes into the
-// middle of one that looks the same.
-bool FindsItsLike(TDocEditing& doc, const TParBlock& pars, int before) {
-  if (pars.First == 0 || before > doc.GetStoryEnd(stMainText)) return false;
-  const TSection &moved = *doc.GetSection(pars.First), &place = *doc.GetSection(before);
-  const bool onItsPage = doc.Pars[pars.First - 1]->GetSectionBreak()->Format.BreakKind == sbContinuous &&
-                         (moved.Format.BreakKind == sbContinuous || pars.Last == doc.GetStoryEnd(stMainText));
-  return onItsPage && moved.LastPar == pars.Last && place.FirstPar < before && LookAlike(doc, place, moved);
-}
-
 void Move(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
   const auto [first, last] = pars;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
-  const bool sections = firstSection.FirstPar == first && lastSection.LastPar == last;
-  const bool joins = sections && FindsItsLike(doc, pars, before), whole = sections && !joins;
-  const bool apart =
-      !whole && (joins || &firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart));
+  const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
+  const bool apart = !whole && (&firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart));
   if (whole || apart) {
     const int end = doc.GetStoryEnd(stMainText);
     std::vector<int> begins;
@@ -227,16 +215,13 @@ bool SharePaper(TDocEditing& doc, int par, int other) {
 
 void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
   if (before >= pars.First && before <= pars.Last + 1) return;
-  const bool changesFirst = pars.First == 0 || before == 0, hasTitle = doc.Sections[0]->PageSetup.TitlePage == 1;
-  std::set<const TSection*> titled;  // further ones
-  for (const auto& section : doc.Sections) {
-    if (section != doc.Sections[0] && section->PageSetup.TitlePage == 1) titled.insert(section.get());
-  }
+  const auto hasTitle = [](const auto& section) { return section->PageSetup.TitlePage == 1; };
+  const bool isOnly = hasTitle(doc.Sections[0]) && std::ranges::count_if(doc.Sections, hasTitle) == 1;
+  const bool changesFirst = pars.First == 0 || before == 0;
   Move(doc, pars, before, endsPart);
   JoinWhereOthersWere(doc);
-  if (!changesFirst || !hasTitle) return;
+  if (!changesFirst || !isOnly) return;
   // Whatever the text begins with: its first page is the title, or the one without a number.
   doc.UpdateSectionRanges();
-  for (const auto& section : doc.Sections)
-    SetTitlePage(doc, *section, section == doc.Sections[0] || titled.contains(section.get()));
+  for (const auto& section : doc.Sections) SetTitlePage(doc, *section, section == doc.Sections[0]);
 }

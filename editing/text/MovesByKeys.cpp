@@ -323,14 +323,29 @@ bool AreChapters(const std::vector<THeading>& headings, const TParBlock& pars, i
          std::all_of(first, next, [&](const THeading& heading) { return heading.Level >= first->Level; });
 }
 
-// Collapsed chapters pass each other as on the map.
+// The chapter in front of others, or behind them, with all that stands under its heading.
+TParBlock FindChapterBeside(const std::vector<THeading>& headings, const TParBlock& pars, int end, bool up) {
+  const auto at = [&](int par) { return std::ranges::lower_bound(headings, par, {}, &THeading::Par); };
+  const auto first = at(pars.First), behind = at(pars.Last + 1);
+  const auto isAsHigh = [&](const THeading& heading) { return heading.Level <= first->Level; };
+  if (up) {
+    const auto before = std::find_if(std::reverse_iterator(first), headings.rend(), isAsHigh);
+    return {before == headings.rend() ? pars.First - 1 : before->Par, pars.First - 1};
+  }
+  const auto next = behind == headings.end() ? behind : std::find_if(behind + 1, headings.end(), isAsHigh);
+  return {pars.Last + 1, next == headings.end() ? end : std::min(end, next->Par - 1)};
+}
+
+// Collapsed chapters, and those that are sections, pass each other as on the map.
 bool PassChapter(TDocEditing& doc, const TParBlock& moved, bool up) {
   const int end = doc.GetStoryEnd(stMainText);
   if (moved.First == moved.Last || (up ? moved.First == 0 : moved.Last == end)) return false;
+  const std::vector<THeading> headings = ListHeadings(doc);
   TCompoundFragment other(doc.GetParRange(up ? doc.GetVisibleParBefore(moved.First - 1) : moved.Last + 1));
   doc.ExtendOverFollowingCollapsed(other);
-  const TParBlock passed{other[0].Start.Par, other[0].End.Par};
-  const std::vector<THeading> headings = ListHeadings(doc);
+  TParBlock passed{other[0].Start.Par, other[0].End.Par};
+  if (FillsSections(doc, moved) && AreChapters(headings, moved, end))
+    passed = FindChapterBeside(headings, moved, end, up);
   const auto indexOf = [&](int par) {
     return static_cast<int>(std::ranges::lower_bound(headings, par, {}, &THeading::Par) - headings.begin());
   };

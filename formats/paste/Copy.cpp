@@ -150,6 +150,9 @@ void DeleteMovedSelection(TDocFiles& doc) {
   SelectLastMark(doc);
   doc.ExtendOverFollowingCollapsed(doc.Selection);
   doc.Selection[0] = LeaveNoteMark(doc, doc.Selection[0]);
+  const TFragment last = doc.Selection.Last();
+  if (last.End >= doc.GetMainTextRange().End && last.Start.Offset == 0 && doc.GetStory(last.Start.Par) == stMainText)
+    LeaveLastSections(doc, last.Start.Par);
   doc.DeleteText(doc.Selection,
                  dfTrailingPars | dfClearCells | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
 }

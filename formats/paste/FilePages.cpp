@@ -3,15 +3,19 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <map>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "document/model/PageMeasures.h"
+#include "document/model/StateFlags.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/PartedPars.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/CopiedSections.h"
 
 namespace {
 
@@ -28,8 +32,10 @@ bool HasAny(const TDocEditing::THeaderFooters& headers, std::span<const THeaderS
 }
 
 // Whether they are others than those shown. Where there are none, those of the document's own pages take their place.
-bool BringsHeaders(TDocFiles& content, const TDocEditing::THeaderFooters& headers, TDocFiles& doc,
-                   const TDocEditing::THeaderFooters& shown, const TDocEditing::THeaderFooters& shownByOwn) {
+bool BringsHeaders(TDocFiles& content, TDocFiles& doc, const TSection& shownPages, const TSection& ownPages) {
+  const TDocEditing::THeaderFooters& headers = content.Sections.front()->HeaderFooters;
+  TShownHeaders all = GetShownHeaders(doc);
+  const TDocEditing::THeaderFooters &shown = all[&shownPages], &shownByOwn = all[&ownPages];
   return std::ranges::any_of(HeadersAndFooters, [&](const auto& slots) {
     const bool hasAny = HasAny(headers, slots);
     return std::ranges::any_of(slots, [&](THeaderSlot slot) {
@@ -63,9 +69,10 @@ void ForgetHeaders(TDoc& content, bool footers) {
   }
 }
 
-bool LookAlike(TDocFiles& doc, const TDocEditing::THeaderFooters& a, const TDocEditing::THeaderFooters& b) {
+bool ShowSameHeaders(TDocFiles& doc, const TSection& a, const TSection& b) {
+  TShownHeaders shown = GetShownHeaders(doc);
   const auto look = [&](const TField* header) { return GetHeaderLook(doc, header); };
-  return std::ranges::equal(a, b, {}, look, look);
+  return std::ranges::equal(shown[&a], shown[&b], {}, look, look);
 }
 
 // Files come one behind the other, perhaps with a new line between them. None is a part of the one before: they stand
@@ -101,10 +108,23 @@ void FillUp(TDocEditing::THeaderFooters& headers, const TDocEditing::THeaderFoot
 
 // The text ends with a break, and nothing behind it.
 void EndWithBreak(TDoc& content, TBreakKind kind) {
-  if (const int end = content.GetStoryEnd(stMainText); content.IsRowEnd(end)) InsertEmptyPar(content, end + 1);
+  const int end = content.GetStoryEnd(stMainText);
+  if (content.IsRowEnd(end)) {
+    InsertEmptyPar(content, end + 1);
+  } else if (!content.Pars[end]->EndsWithMark(scParEnd)) {
+    content.Pars[end]->Content.AddTag(tkChar, scParEnd);
+    content.Pars[end]->ContentChanged();
+  }
   const int last = content.GetStoryEnd(stMainText);
   content.InsertSectionBreak(kind, {last, content.GetParLength(last) - 1});
   content.SetParContent(last + 1, {});
+}
+
+// Perhaps with an empty paragraph behind it, which has no mark.
+bool HasEmptyEnd(const TDoc& content) { return content.GetParLength(content.GetStoryEnd(stMainText)) == 0; }
+bool EndsWithBreak(const TDoc& content) {
+  const int last = content.GetStoryEnd(stMainText) - HasEmptyEnd(content);
+  return last >= 0 && content.Pars[last]->GetSectionBreak();
 }
 
 void DeleteSelection(TDocFiles& doc) {
@@ -115,21 +135,6 @@ void DeleteSelection(TDocFiles& doc) {
 
 bool HasOneKindOfPages(TDoc& content) {
   return content.GetPageSetupSection(*content.Sections.back()) == content.Sections.front().get();
-}
-
-// The text that comes in first goes on with what stands before it, and takes along what goes on behind it.
-void TakePages(TDoc& content, const TSection& here, const TPageSetup& pages, bool hasTextBefore) {
-  TSection& first = *content.Sections.front();
-  std::vector<TSection*> following;
-  for (const auto& section : content.Sections) {
-    if (section.get() != &first && content.GetPageSetupSection(*section) == &first) following.push_back(section.get());
-  }
-  for (TSection* section : following) section->PageSetup = WithLineNumbersOf(*section, pages);
-  const TSectionFormat columns = first.Format;
-  const TPageSetup own = WithLineNumbersOf(hasTextBefore ? here : first, pages);
-  first.AssignFormat(here);
-  first.Format = columns;
-  first.PageSetup = own;
 }
 
 // The section now stands behind what came in: neither a title page nor a first number begins there any more.
@@ -153,33 +158,6 @@ TDocPos BeginSection(TDocFiles& doc, TBreakKind kind, const TDocPos& pos) {
   return pos;
 }
 
-// The place begins a section behind a continuous break. Columns are level only before such a break: it stays.
-TDocPos TurnPage(TDocFiles& doc, const TDocPos& pos) {
-  if (doc.GetSection(pos.Par - 1)->Format.ColumnCount == 1) {
-    doc.SetSectionBreakType(pos.Par - 1, sbNextPage);
-    return pos;
-  }
-  InsertEmptyPar(doc, pos.Par);
-  return BeginSection(doc, sbNextPage, {pos.Par + 1, 0});
-}
-
-// Whether nothing but empty lines stand between the place and the end of its section, and text before it.
-bool EndsSection(TDocFiles& doc, const TDocPos& pos) {
-  const TSection& section = *doc.GetSection(pos.Par);
-  if (&section == doc.Sections.back().get() || pos.Par == section.FirstPar) return false;
-  for (int par = pos.Par; par <= section.LastPar; par++) {
-    if (doc.GetParLength(par) > 1 || doc.IsInTable(par)) return false;
-  }
-  return true;
-}
-
-// Whether the place is the only paragraph of pages that were begun for what comes in.
-bool StandsOnNewPages(TDocFiles& doc) {
-  const TSection& section = *doc.GetSection(doc.GetSelStartPos().Par);
-  return &section == doc.Sections.back().get() && section.Index > 0 && section.FirstPar == section.LastPar &&
-         doc.GetParLength(section.FirstPar) == 1 && doc.GetPageSetupSection(section) == &section;
-}
-
 // Behind pages that lie the other way, a file for the document's own ones goes on with these, as mere text does.
 bool GoesBackToOwnPages(TDoc& content, const TSection& shownPages, const TSection& ownPages) {
   const TPageSetup& pages = content.Sections.front()->PageSetup;
@@ -197,96 +175,199 @@ void TakeOwnPages(TDoc& content, const TSection& ownPages) {
   }
 }
 
-// How the pages that come in go with those here.
-struct TComparison {
-  bool IsText;      // they bring no pages of their own
-  bool FitsAsItIs;  // nor does any section need to change
-  bool LosesHeaders;
-  bool WithEnd;     // the last section comes too, not only a piece of text
-  bool FirstApart;  // the first pages can't go on with what stands before them
-  bool LastApart;   // what stands behind the place can't go on with the last ones
+// Whole sections bring their pages, with what goes on on them. Other text has those of the place.
+struct TComing {
+  std::map<const TSection*, int32_t> Whole;           // by section, a TCopiedSection
+  bool BeginsWithText = false, EndsWithText = false;  // in front of them, or behind
+  bool Brings(const TSection& section) const { return Whole.contains(&section); }
+  bool HasPages() const { return !Whole.empty(); }
+  TBreakKind GetBeginning(const TSection& section) const { return TBreakKind(Whole.at(&section) & csBreakKind); }
 };
 
-TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, const TSection& ownPages, bool isFile,
-                    bool behindOther) {
-  const TSection& first = *content.Sections.front();
-  const TSection& last = *content.GetPageSetupSection(*content.Sections.back());
-  const TPageSetup& pages = shownPages.PageSetup;
-  const bool single = HasOneKindOfPages(content);
-  TShownHeaders shown = GetShownHeaders(doc);
-  const bool behindHeaders = isFile && !LookAlike(doc, shown[&shownPages], shown[&ownPages]);
-  const auto brings = [&](const TDocEditing::THeaderFooters& headers) {
-    return BringsHeaders(content, headers, doc, shown[&shownPages], shown[&ownPages]);
-  };
-  const auto bringsOthers = [&] { return brings(first.HeaderFooters); };
-  const bool keepsHeaders = !single || behindHeaders || (isFile && StandsOnNewPages(doc));
-
-  TComparison result{.WithEnd = isFile || content.HoldsLastSection};
-  result.IsText = single && !(isFile && Differ(first.PageSetup, pages, true)) && !(keepsHeaders && bringsOthers());
-  if (result.IsText) {
-    const int32_t columns = doc.GetSection(doc.GetSelStartPos().Par)->Format.ColumnCount;
-    const bool bringsColumns = isFile && first.Format.ColumnCount > 1 && columns == 1;
-    result.FitsAsItIs = content.Sections.size() == 1 && !bringsColumns;
-    result.LosesHeaders = isFile && (HasMissingHeaders(content, doc) || (behindOther && bringsOthers()));
-  } else {
-    result.FirstApart = Differ(first.PageSetup, pages, single) || (keepsHeaders && bringsOthers());
-    const bool endsWithOthers = isFile && keepsHeaders && brings(GetShownHeaders(content)[&last]);
-    result.LastApart = result.WithEnd && (endsWithOthers || Differ(last.PageSetup, pages, single));
+// all: the sections of a file are whole.
+TComing Judge(TDoc& content, std::map<const TSection*, int32_t> whole, bool all) {
+  TComing coming{.Whole = std::move(whole)};
+  bool brings = false;
+  for (const auto& section : content.Sections) {
+    const bool goesOn = content.GetPageSetupSection(*section) != section.get();
+    if (all) coming.Whole[section.get()] = goesOn ? sbContinuous : sbNextPage;
+    brings = coming.Brings(*section) && (brings || coming.GetBeginning(*section) != sbContinuous);
+    if (!brings) coming.Whole.erase(section.get());
   }
-  return result;
+  coming.BeginsWithText = !coming.Brings(*content.Sections.front());
+  coming.EndsWithText = !coming.Brings(*content.Sections.back()) && !EndsWithBreak(content);
+  return coming;
 }
 
-// Where the content comes in, and what becomes of the sections there.
-struct TPlan {
-  TDocPos Place;
-  TSection* Here;  // it will stand behind the content
-  std::optional<TBreakKind> BreakBefore, BreakBehind;
-  bool TurnsPage;        // at the break that stands before the place
-  bool EndsAsContent;    // see TPagesAround
-  bool FirstTakesPages;  // the first section of the content those here
-  bool HereLosesBeginning;
+// The last section, which ends with the text, gets a break for the text behind it, or gives it up where none will
+// follow.
+void CloseEnd(TDoc& content, TComing& coming, TBreakKind kind) {
+  const TSection* last = content.Sections.back().get();
+  EndWithBreak(content, kind);
+  if (auto whole = coming.Whole.extract(last)) {
+    whole.key() = content.Sections.end()[-2].get();
+    coming.Whole.insert(std::move(whole));
+  }
+}
+
+void OpenEnd(TDoc& content, TComing& coming) {
+  if (!EndsWithBreak(content)) return;
+  TSection &last = *content.Sections.back(), &whole = *content.Sections.end()[-2];
+  coming.Whole[&last] = coming.Whole[&whole];
+  content.JoinSections(last, whole);
+  if (HasEmptyEnd(content)) content.ReplacePars(content.GetStoryEnd(stMainText), 1, {}, stMainText);
+}
+
+int32_t FindHighestLevel(const TDoc& content) {
+  int32_t level = BodyText;
+  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++)
+    level = std::min(level, content.Pars[par]->Format[ppOutlineLevel]);
+  return level;
+}
+
+// A chapter that comes between sections becomes one, like that in front of which it comes, or goes on with the one
+// before if it had its pages. Null: it is text like any other.
+const TSection* FindModel(TDocFiles& doc, const TDoc& content) {
+  const TDocPos place = doc.GetSelStartPos();
+  const TSection& next = *doc.GetSection(place.Par);
+  const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
+  const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
+  if (!isBetween || level == BodyText || FindHighestLevel(content) > level) return nullptr;
+  if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
+    const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
+    if (before->Format.BreakKind == sbContinuous) return nullptr;
+    if (HaveOtherMeasures(pages, next.PageSetup) && !HaveOtherMeasures(pages, content.Sections.front()->PageSetup))
+      return before;
+  }
+  const auto isChapter = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] <= level; };
+  if (place.Par == 0 && !isChapter(next.LastPar + 1)) return nullptr;
+  for (int par = place.Par + 1; par <= next.LastPar; par++) {
+    if (isChapter(par)) return nullptr;  // sections hold several here
+  }
+  return &next;
+}
+
+// How a section begins. The first one does like the next.
+TBreakKind FindBeginning(const TDocFiles& doc, const TSection& section) {
+  const TSection* before = section.FirstPar > 0 ? doc.Pars[section.FirstPar - 1]->GetSectionBreak() : nullptr;
+  if (!before && &section != doc.Sections.back().get()) before = &section;
+  return before && before->Format.BreakKind != sbContinuous ? TBreakKind(before->Format.BreakKind) : sbNextPage;
+}
+
+// What comes in, and where to. `Here` will stand behind it.
+struct TPlace {
+  TDocPos Pos;
+  TSection* Here;
+  bool HasTextBefore;  // in its section
+  bool EndsText;       // nothing stands behind
 };
 
-TPlan MakePlan(TDocFiles& doc, TDoc& content, const TComparison& compared, const TPageSetup& pages, int32_t columns) {
-  const int32_t firstColumns = content.Sections.front()->Format.ColumnCount;
-  const int32_t lastColumns = content.Sections.back()->Format.ColumnCount;
-  const bool firstApart = compared.FirstApart;
-
-  // The place begins a section where the pages don't fit.
+// At the end of a paragraph it is told by what stands behind that: in front of a section nothing is parted.
+TPlace FindPlace(TDocFiles& doc, bool parts) {
   TDocPos pos = doc.GetSelStartPos();
+  const int end = doc.GetStoryEnd(stMainText);
   const int32_t mark = doc.GetParLength(pos.Par) - 1;
-  const bool atEnd = pos.Offset == mark && pos.Par == doc.GetStoryEnd(stMainText);
-  const bool endsInBreak =
-      firstApart && pos.Offset == mark - 1 && doc.Pars[pos.Par]->GetChar(pos.Offset) == scPageBreak;
-  const bool hasTextBehind =
-      (pos.Offset == mark || endsInBreak) && pos.Par < doc.GetStoryEnd(stMainText) && !doc.IsInTable(pos.Par + 1);
-  const bool columnsApart = firstColumns != columns && !doc.Pars[pos.Par]->GetSectionBreak();
-  if (firstApart && EndsSection(doc, pos))
-    pos = {doc.GetSection(pos.Par)->LastPar + 1, 0};
-  else if ((firstApart || compared.LastApart || columnsApart) && pos.Offset > 0 && hasTextBehind)
+  const bool beforeBreak = pos.Offset == mark - 1 && doc.Pars[pos.Par]->GetChar(pos.Offset) == scPageBreak;
+  const bool endsText = pos == TDocPos{end, mark};
+  if (parts && pos.Offset > 0 && (pos.Offset == mark || beforeBreak) && pos.Par < end && !doc.IsInTable(pos.Par + 1))
     pos = {pos.Par + 1, 0};
   TSection& here = *doc.GetSection(pos.Par);
-  const bool hasTextBefore = pos.Offset > 0 || pos.Par > here.FirstPar;
-  const bool beginsPage = !hasTextBefore && doc.GetPageSetupSection(here) == &here;
+  return {pos, &here, pos.Offset > 0 || pos.Par > here.FirstPar, endsText};
+}
 
-  TPlan plan{.Place = pos, .Here = &here};
-  const bool hasLevelColumns =
-      here.Format.ColumnCount > 1 && here.Format.BreakKind == sbContinuous && &here != doc.Sections.back().get();
-  if (hasTextBefore && firstApart) plan.BreakBefore = hasLevelColumns ? sbContinuous : sbNextPage;
-  if (hasTextBefore && !firstApart && firstColumns != here.Format.ColumnCount) plan.BreakBefore = sbContinuous;
-  plan.TurnsPage = firstApart && (hasTextBefore ? hasLevelColumns : !beginsPage);
-
-  plan.EndsAsContent = atEnd && compared.WithEnd && !compared.IsText &&
-                       (compared.LastApart || HasHeaders(content, false) || HasHeaders(content, true));
-  const bool beforeTitle = firstApart && beginsPage && pages.TitlePage;
-  const bool endsApart = compared.LastApart || lastColumns != here.Format.ColumnCount || beforeTitle;
-  if (compared.WithEnd && !plan.EndsAsContent && endsApart) {
-    plan.BreakBehind = compared.IsText ? sbContinuous : sbNextPage;
+// What stands in front of the place ends its pages there.
+TDocPos PartPages(TDocFiles& doc, const TPlace& place, TBreakKind kind) {
+  TDocPos pos = place.Pos;
+  if (place.HasTextBefore) {
+    const bool partsText = !doc.Pars[pos.Par - (pos.Offset == 0)]->HoldsBreak(false);
+    pos = DeletePageBreakBefore(doc, pos);
+    pos = BeginSection(doc, SharesTextEvenly(*place.Here) ? sbContinuous : kind, pos);
+    if (partsText) doc.Pars[pos.Par - 1]->Flags |= pfEndsForOthers;
   }
-  const bool joins = compared.IsText || !(firstApart || plan.BreakBehind);  // with all that stands behind the place
-  plan.FirstTakesPages = joins || (!beginsPage && !firstApart);
-  plan.HereLosesBeginning = joins || !beginsPage;
-  return plan;
+  doc.Caret = pos;
+  if (pos.Par > 0) BeginPageBehind(doc, pos.Par - 1, kind);
+  return doc.Caret;
+}
+
+// Text takes the pages of the place; in front, also how they begin there.
+void TakePages(TDoc& content, const TComing& coming, const TSection& here, const TPageSetup& pages) {
+  for (const auto& section : content.Sections) {
+    if (coming.Brings(*section)) continue;
+    const TSectionSettings own = *section;
+    section->AssignFormat(here);
+    section->Format = own.Format;
+    if (section == content.Sections.front()) {
+      section->PageSetup = WithLineNumbersOf(here, pages);
+      continue;
+    }
+    section->PageSetup = own.PageSetup;  // for its line numbers
+    section->PageSetup = WithLineNumbersOf(*section, pages);
+    section->PageSetup.TitlePage = 0;
+    section->PageNumberStart = -1;
+  }
+}
+
+// A first number, or a title page, that only one section has belongs to the place, whatever begins there.
+void ShareBeginning(TDocFiles& doc, TDoc& content, const TComing& coming, TSection& here, bool comesBefore,
+                    TPagesAround& around) {
+  TSection& first = *content.Sections.front();
+  TSectionSettings settings = here, none;
+  const auto share = [&](const auto& valueOf, int32_t only) {
+    const auto has = [&](TSectionSettings& section) { return valueOf(section) != valueOf(none); };
+    for (const auto& section : content.Sections) {
+      if (coming.Brings(*section) && coming.Whole.at(section.get()) & only) valueOf(*section) = valueOf(none);
+    }
+    const auto count = std::ranges::count_if(doc.Sections, [&](const auto& section) { return has(*section); });
+    if (!comesBefore || count != 1 || !has(settings) || (coming.Brings(first) && has(first))) return;
+    valueOf(first) = std::exchange(valueOf(settings), valueOf(none));
+  };
+  share([](TSectionSettings& section) -> int32_t& { return section.PageSetup.TitlePage; }, csOnlyTitle);
+  share([](TSectionSettings& section) -> int32_t& { return section.PageNumberStart; }, csOnlyNumber);
+  if (settings.PageSetup.TitlePage != here.PageSetup.TitlePage) {
+    TDocEditing::THeaderFooters &shown = around.Headers[&first], &shownHere = around.Headers[&here];
+    for (const auto& [usual, even, title] : HeadersAndFooters) {
+      shown[title] = HasAny(shownHere, std::array{usual, even, title}) ? shownHere[title] : shown[usual];
+      first.HeaderFooters[title] = nullptr;
+    }
+  }
+  if (settings != here) doc.SetSectionSettings(here, settings);
+}
+
+// Headers that look like some of the document are these, and go on changing together.
+void ForgetSameHeaders(TDocFiles& doc, TDoc& content, const TShownHeaders& here, TShownHeaders& brought) {
+  for (const auto& section : content.Sections) {
+    for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+      TField* own = section->HeaderFooters[slot];
+      if (!own) continue;
+      const THeaderLook look = GetHeaderLook(content, own);
+      const auto same =
+          std::ranges::find_if(here, [&](const auto& shown) { return GetHeaderLook(doc, shown.second[slot]) == look; });
+      if (same == here.end()) continue;
+      for (auto& shown : brought) {
+        if (shown.second[slot] == own) shown.second[slot] = same->second[slot];
+      }
+      section->HeaderFooters[slot] = nullptr;
+    }
+  }
+}
+
+// Pages that come keep their headers, or show those of the document's own pages where nobody has written any. Text
+// shows those of the place.
+void GiveLooks(TDocFiles& doc, TDoc& content, const TComing& coming, TSection& here, const TPageSetup& pages,
+               const TSection& ownPages, TPagesAround& around) {
+  TakePages(content, coming, here, pages);
+  const TDocEditing::THeaderFooters shownHere = around.Headers[doc.GetPageSetupSection(here)];
+  const TDocEditing::THeaderFooters shownByOwn = around.Headers[doc.GetPageSetupSection(ownPages)];
+  content.UpdateSectionRanges();
+  TShownHeaders brought = GetShownHeaders(content);
+  for (auto& shown : brought) FillUp(shown.second, shownByOwn);
+  ForgetSameHeaders(doc, content, around.Headers, brought);
+  for (const auto& section : content.Sections) {
+    const bool isEnd = around.EndsAsContent && section == content.Sections.back();
+    const bool brings = coming.Brings(*section);
+    around.Headers[isEnd ? &here : section.get()] = brings ? brought[section.get()] : shownHere;
+    if (!brings) section->HeaderFooters = {};
+  }
 }
 
 // What belongs to the whole document, the content takes from it.
@@ -322,12 +403,16 @@ void ForgetEmptyHeaders(TDoc& content, const TPageSetup& pages) {
 }
 
 // The document's own text gives way as a whole.
-TPagesAround TakePlaceOfAll(TDocFiles& doc, TDoc& content, bool isFile) {
+TPagesAround TakePlaceOfAll(TDocFiles& doc, TDoc& content, TComing coming, bool isFile) {
+  if (!isFile && coming.HasPages() && !coming.EndsWithText && EndsWithBreak(content)) {
+    OpenEnd(content, coming);
+    content.HoldsLastSection = true;
+  }
   const bool hasOneKind = HasOneKindOfPages(content), hasChosen = HasChosenPages(doc);
   const TSection &here = *doc.Sections.front(), &first = *content.Sections.front();
   if (!isFile && hasOneKind && hasChosen) content.HoldsLastSection = false;
   // Of a selected text, this section is the one that stays.
-  if (!isFile && !content.HoldsLastSection && hasOneKind) TakePages(content, here, here.PageSetup, false);
+  if (!isFile && !content.HoldsLastSection && hasOneKind) TakePages(content, {}, here, here.PageSetup);
   const bool fits = hasChosen || (first.Format.ColumnCount == 1 && !Differ(first.PageSetup, here.PageSetup, true));
   const bool isText = isFile && content.Sections.size() == 1 && fits;
   return {.EndsAsContent = isFile && !isText, .LosesHeaders = isText && HasMissingHeaders(content, doc)};
@@ -349,62 +434,108 @@ static void GoOnLetterhead(TDocFiles& doc, TDoc& content) {
   if (HasOneKindOfPages(content)) content.HoldsLastSection = false;
 }
 
-TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool behindOther) {
+// Text comes in, perhaps with columns or breaks within its pages.
+static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& coming, const TPageSetup& pages,
+                              bool withEnd) {
+  const int32_t first = content.Sections.front()->Format.ColumnCount;
+  const int32_t last = content.Sections.back()->Format.ColumnCount;
+  const TDocPos caret = doc.GetSelStartPos();
+  const bool columnsApart =
+      first != doc.GetSection(caret.Par)->Format.ColumnCount && !doc.Pars[caret.Par]->GetSectionBreak();
+  const TPlace place = FindPlace(doc, columnsApart);
+  TSection& here = *place.Here;
+  doc.Caret = place.Pos;
+  if (place.HasTextBefore && first != here.Format.ColumnCount) doc.Caret = BeginSection(doc, sbContinuous, place.Pos);
+  TPagesAround around{.Headers = GetShownHeaders(doc)};
+  if (withEnd && last != here.Format.ColumnCount) EndWithBreak(content, sbContinuous);
+  GiveLooks(doc, content, coming, here, pages, here, around);
+  LoseBeginning(doc, here, pages);
+  return around;
+}
+
+// Sections come in, with other text in front or behind, or text that becomes one like the section in front of which it
+// stands.
+static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming, const TPageSetup& pages,
+                                  const TSection& ownPages) {
+  const TPlace place = FindPlace(doc, true);
+  TSection &here = *place.Here, &first = *content.Sections.front();
+  const bool inNotes = doc.StateFlags[sfClipNotesDoc];
+  TBreakKind beginning = FindBeginning(doc, here);
+  if (inNotes && coming.Brings(first)) beginning = coming.GetBeginning(first);  // which is all that will tell of it
+  const TBreakKind next = place.HasTextBefore && !inNotes ? sbNextPage : beginning;
+  const bool beginsPages = !place.HasTextBefore && doc.GetPageSetupSection(here) == &here;
+  const bool goesOn = coming.HasPages() && coming.BeginsWithText;
+  doc.Caret = place.Pos;
+  if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
+
+  TPagesAround around{.Headers = GetShownHeaders(doc)};
+  around.EndsAsContent = place.EndsText && coming.HasPages() && !coming.EndsWithText && !inNotes;
+  if (around.EndsAsContent) {
+    OpenEnd(content, coming);
+  } else {
+    DeletePageBreak(doc, doc.Caret);
+    const bool endsWithText = coming.HasPages() && coming.EndsWithText;
+    // A chapter behind them doesn't run into the section in front of which it comes.
+    const bool runsOn =
+        endsWithText &&
+        (place.HasTextBefore || content.Pars[content.Sections.back()->FirstPar]->Format[ppOutlineLevel] == BodyText);
+    if (!EndsWithBreak(content) && !runsOn) CloseEnd(content, coming, next);
+    content.Sections.end()[-2]->Format.BreakKind = next;
+  }
+  GiveLooks(doc, content, coming, here, pages, ownPages, around);
+  ShareBeginning(doc, content, coming, here, !place.HasTextBefore, around);
+  if (!beginsPages) LoseBeginning(doc, here, pages);
+  return around;
+}
+
+TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& origin) {
   const int place = doc.GetSelStartPos().Par;
   if (doc.GetStory(place) != stMainText || doc.IsInTable(place)) return {};
   content.UpdateSectionRanges();
   doc.UpdateSectionRanges();
-  const bool isLetterhead = IsLetterhead(doc);
-  if (ReplacesAll(doc) && !isLetterhead) return TakePlaceOfAll(doc, content, isFile);
+  const bool isFile = origin.IsFile, isLetterhead = IsLetterhead(doc);
+  const bool intoNotes = doc.StateFlags[sfClipNotesDoc] && !origin.Whole.empty();  // whose own pages are nobody's
+  if (ReplacesAll(doc) && !isLetterhead && !intoNotes)
+    return TakePlaceOfAll(doc, content, Judge(content, origin.Whole, false), isFile);
   if (isLetterhead) GoOnLetterhead(doc, content);
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
-  const TSection& ownPages = isFile ? FindOwnPages(doc, place, behindOther) : shownPages;
+  const TSection& ownPages = isFile ? FindOwnPages(doc, place, origin.BehindOther) : shownPages;
   TPageSetup pages = shownPages.PageSetup;
   if (isFile) ForgetEmptyHeaders(content, pages);
-  const int32_t columns = doc.GetSection(place)->Format.ColumnCount;
   const bool goesBack = isFile && GoesBackToOwnPages(content, shownPages, ownPages);
-  const bool losesHeaders = goesBack && HasMissingHeaders(content, doc);
+  bool losesHeaders = goesBack && HasMissingHeaders(content, doc);
   if (goesBack) TakeOwnPages(content, ownPages);
-  const TComparison compared = Compare(doc, content, shownPages, ownPages, isFile, behindOther);
-  if (compared.FitsAsItIs) return {.LosesHeaders = compared.LosesHeaders};
+  const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
+  const TComing coming =
+      Judge(content, origin.Whole,
+            HasOneKindOfPages(content) ? isFile && (Differ(content.Sections.front()->PageSetup, pages, true) ||
+                                                    (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages)))
+                                       : origin.IsForeign);
+  if (!coming.HasPages() && isFile)
+    losesHeaders |= HasMissingHeaders(content, doc) || (origin.BehindOther && bringsOthers);
+
+  const TSection* model = coming.HasPages() ? nullptr : FindModel(doc, content);
+  const bool becomesSection = model == doc.GetSection(place);
+  if (model && !becomesSection) {  // the text goes on behind that of the section before
+    const int end = model->LastPar;
+    const bool hasText = doc.GetParLength(end) > 1;
+    if (hasText) PartEndMark(doc, end);
+    doc.Caret = {end + hasText, 0};
+  }
+  const TSection& first = *content.Sections.front();
+  const bool bringsColumns =
+      isFile && first.Format.ColumnCount > 1 && doc.GetSection(doc.GetSelStartPos().Par)->Format.ColumnCount == 1;
+  if (!coming.HasPages() && !becomesSection && content.Sections.size() == 1 && !bringsColumns)
+    return {.LosesHeaders = losesHeaders};
 
   DeleteSelection(doc);
-  if (!compared.IsText) FaceAlike(doc, content);
+  if (coming.HasPages()) FaceAlike(doc, content);
   pages.EvenOddHeaders = doc.Sections[0]->PageSetup.EvenOddHeaders;
-  TSection& first = *content.Sections.front();
   TakeDocumentSettings(content, doc, pages);
-  const TPlan plan = MakePlan(doc, content, compared, pages, columns);
-  TSection& here = *plan.Here;
-
-  TDocPos pos = plan.Place;
-  if (plan.BreakBehind == sbNextPage) DeletePageBreak(doc, pos);
-  const bool partsText = plan.BreakBefore == sbNextPage && !doc.Pars[pos.Par - (pos.Offset == 0)]->HoldsBreak(false);
-  if (plan.BreakBefore == sbNextPage) pos = DeletePageBreakBefore(doc, pos);
-  if (plan.BreakBefore) pos = BeginSection(doc, *plan.BreakBefore, pos);
-  if (partsText) doc.Pars[pos.Par - 1]->Flags |= pfEndsForOthers;
-  if (plan.TurnsPage) pos = TurnPage(doc, pos);
-  doc.Caret = pos;
-
-  // Either side takes what the other had at this place.
-  TPagesAround around = {.Headers = GetShownHeaders(doc),
-                         .EndsAsContent = plan.EndsAsContent,
-                         .LosesHeaders = compared.LosesHeaders || losesHeaders};
-  if (compared.IsText) ForgetHeaders(content, false), ForgetHeaders(content, true);
-  const bool hasTextBefore = pos.Offset > 0 || pos.Par > doc.GetSection(pos.Par)->FirstPar;
-  if (plan.FirstTakesPages) TakePages(content, here, pages, hasTextBefore);
-  if (plan.HereLosesBeginning) LoseBeginning(doc, here, pages);
-  if (plan.BreakBehind) EndWithBreak(content, *plan.BreakBehind);
-
-  // Pages of its own keep their headers.
-  const auto shownHere = around.Headers[doc.GetPageSetupSection(here)];
-  const auto shownByOwn = around.Headers[&ownPages];
-  content.UpdateSectionRanges();
-  for (auto& [section, headers] : GetShownHeaders(content)) {
-    const bool goesOn = compared.IsText || (section == &first && !compared.FirstApart);
-    const bool isEnd = plan.EndsAsContent && section == content.Sections.back().get();
-    FillUp(headers, shownByOwn);
-    around.Headers[isEnd ? &here : section] = goesOn ? shownHere : headers;
-  }
+  TPagesAround around = coming.HasPages() || becomesSection
+                            ? BringSections(doc, content, coming, pages, ownPages)
+                            : BringText(doc, content, coming, pages, isFile || content.HoldsLastSection);
+  around.LosesHeaders = losesHeaders;
   return around;
 }
 
@@ -418,7 +549,9 @@ bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
            doc.Pars[section.LastPar]->GetSectionBreak() && static_cast<const TSectionSettings&>(first) == section;
   }
   if (!doc.CanUndo()) return false;
-  const TCompoundFragment& cut = doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->SelectionBefore;
+  const TOperation& step = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
+  const TCompoundFragment& cut = step.SelectionBefore;
+  if (step.Kind != ukDelete) return false;
   if (cut.Count() != 1 || cut.IsCaretOnly() || cut[0].Start.Par != place.Par) return false;
   if (std::abs(cut[0].Start.Offset - place.Offset) > 1) return false;  // a space may have come or gone there
   const int last = content.GetStoryEnd(stMainText), pars = cut[0].End.Par - place.Par;
@@ -438,6 +571,11 @@ TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content) {
   const auto before = GetShownHeaders(content)[content.Sections.end()[-2].get()];
   TSection& next = *doc.GetSection(place);
   if (beginning) beginning->GiveTo(doc, next);
+  TSection& first = *content.Sections.front();
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {  // an empty one only hides those of earlier sections
+    if (!next.GetInheritedHeader(slot) && GetHeaderLook(content, first.HeaderFooters[slot]).IsEmpty())
+      first.HeaderFooters[slot] = nullptr;
+  }
   const auto own = next.HeaderFooters;
   auto kept = own;
   for (size_t slot = 0; slot < own.size(); slot++) {

@@ -1,6 +1,8 @@
 // Files and copied text that come with pages of their own.
 #pragma once
 
+#include <map>
+
 #include "editing/pages/SectionHeaders.h"
 #include "formats/Document.h"
 
@@ -12,10 +14,15 @@ struct TPagesAround {
   bool LosesHeaders = false;
 };
 
-// Text with several sections, or a file whose pages lie the other way, is about to come in at the caret. Where its
-// first or last pages don't fit those here, it gets sections of its own; where they do, it takes these over. The text
-// round it keeps its pages.
-TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool behindOther);
+struct TPagesOrigin {
+  bool IsFile = false;
+  bool IsForeign = false;    // or copied in another program, which doesn't say what is a whole section
+  bool BehindOther = false;  // see TPasteData
+  std::map<const TSection*, int32_t> Whole{};  // see FindWholeSections
+};
+// Text is about to come in at the caret. Whole sections of it bring their pages: they get breaks round them, and what
+// stands there keeps its pages and begins as it did. Other text has those of the place.
+TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& origin);
 
 // Whether even pages have headers of their own holds for a whole document: both sides keep those that they show.
 void FaceAlike(TDocFiles& doc, TDoc& content);

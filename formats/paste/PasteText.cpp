@@ -18,6 +18,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Companions.h"
+#include "formats/paste/CopiedSections.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/Paster.h"
 #include "formats/paste/StylesThatMeet.h"
@@ -128,7 +129,11 @@ void TPaster::FitPages() {
   if (data_.OwnPages) return FaceAlike(doc_, *content_);
   around_ = !foreign_ && BringsSectionEndBack(doc_, *content_)
                 ? TakeSectionEndBack(doc_, *content_)
-                : KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
+                : KeepPagesApart(doc_, *content_,
+                                 {.IsFile = isFile_,
+                                  .IsForeign = foreign_ || data_.Prepared != piNone,
+                                  .BehindOther = data_.BehindOther,
+                                  .Whole = FindWholeSections(*content_, data_.Data)});
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
 }
 

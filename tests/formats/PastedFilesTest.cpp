@@ -186,9 +186,9 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
     int Par;
     const char *Outline, *Pages;
   } cases[] = {
-      {text + R"(\sect)" + plan, 1, "a¶texte§plan§b¶", "PLP"},  // the line before has no pages of its own
-      {text + R"(\sect)" + plan, 2, "a¶b¶texte§plan¶", "PL"},   // nothing follows
-      {plan + R"(\sect)" + text, 1, "a§plan§texte¶b¶", "PLP"},
+      {text + R"(\sect)" + plan, 1, "a§texte§plan§b¶", "PPLP"},
+      {text + R"(\sect)" + plan, 2, "a¶b§texte§plan¶", "PPL"},  // nothing follows
+      {plan + R"(\sect)" + text, 1, "a§plan§texte§b¶", "PLPP"},
       {plan, 1, "a§plan§b¶", "PLP"},
       {text, 1, "a¶texte¶b¶", "P"},
       {plan, 0, "plan¶", "L"},
@@ -304,7 +304,7 @@ TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
   EXPECT_EQ(pages(), before);
 }
 
-TEST(Paste, SectionsWithTheHeadersOfThePlaceBeginNoPage) {
+TEST(Paste, SectionsThatComeIntoAnotherPartIt) {
   const std::string logo = R"({\pict\pngblip\picwgoal900\pichgoal900 89})";
   for (const std::string& header : {std::string("haut"), logo}) {
     TDoc doc;
@@ -312,7 +312,46 @@ TEST(Paste, SectionsWithTheHeadersOfThePlaceBeginNoPage) {
     doc.SelectRanges(MakeFragment(0, 0, 2, 0));
     const TPasteData copy = CopySelection(doc);
     doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
-    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, copy); }), "a§b§c¶a§b§d¶") << header;
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, copy); }), "a§b§c§a§b§d¶") << header;
+  }
+}
+
+// Three chapters, each a section with a title page ("t") and a header of its own.
+TEST(Paste, AWholeSectionBringsItsPagesAndTheOthersKeepTheirs) {
+  std::string text = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
+  for (const std::string name : {"A", "B", "C"}) {
+    text += (name == "A" ? "" : "\\sect") + (R"(\sectd\titlepg{\header )" + name) + R"(\par}\pard\s1\outlinelevel0 )" +
+            name + R"(\par\pard x)";
+  }
+  const struct {
+    TFragment Chapter;
+    int Before;
+    const char* Result;
+  } cases[] = {{{{0, 0}, {2, 0}}, 4, "BtB AtA CtC "}, {{{4, 0}, {5, 2}}, 0, "CtC AtA BtB "}};
+  for (const auto& [chapter, before, result] : cases) {
+    for (const bool dragged : {false, true}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(text + "\\par}"));
+      doc.Select(chapter);
+      if (dragged) {
+        CopySelectionTo(doc, {before, 0}, true);
+      } else {
+        const TPasteData copy = CopySelection(doc);
+        doc.Do.DeleteText(chapter, dfTrailingPars);
+        doc.SetCaretAt(before > 0 ? before - 2 : 0, 0, INT32_MAX, cfClearSelection);
+        ASSERT_TRUE(Paste(doc, copy));
+      }
+      std::string pages;
+      TShownHeaders shown = GetShownHeaders(doc);
+      doc.UpdateSectionRanges();
+      for (const auto& section : doc.Sections) {
+        if (doc.GetParLength(section->FirstPar) == 1) continue;  // who has cut the last one may write on there
+        pages += WideToUtf8(doc.Pars[section->FirstPar]->GetText().substr(0, 1)) +
+                 (section->PageSetup.TitlePage ? "t" : "") +
+                 WideToUtf8(GetHeaderLook(doc, shown[section.get()][hsHeader]).Text) + " ";
+      }
+      EXPECT_EQ(pages, result) << (dragged ? "dragged" : "cut");
+    }
   }
 }
 

@@ -74,6 +74,8 @@ class TRtfWriter {
   void WriteBeforeBreak(char16_t code, bool begins);  // the paragraph behind a table
   void WriteListLabel(const TPar& par);
   void WriteSpecial(const TContentItem& item, int par);
+  int FindNextPar(int par) const;
+  void EndPar(int par);
   void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
   void WriteFieldEnd(const TField& field, int par);
   const TFragment* FindCut(const TField& field) const;
@@ -100,13 +102,18 @@ class TRtfWriter {
   // --- Sections (RtfWriterSections.cpp)
   void WriteSectionSettings(const TSection& section, bool first);  // without its headers
   void WriteSectionFormat(const TSection& section, bool first);
-  void WriteBreakKind(const TSection& ended);
+  void WriteBreakKind(TBreakKind kind);
   void WritePageBreak(int par);
   bool HidesPageBreak(const TSection& ended, int par) const;
   void WriteHeadersAndFooters(const TSection& section, bool first);
   void WriteNoteOptions(const TSection& section, bool ofDocument);
   void WriteNoteSeparators();
   bool EndsInRange(const TSection& section) const;
+  bool IsWhole(const TSection& section) const;
+  bool FollowsItsText(const TSection& section) const;
+  int32_t DescribeCopied(const TSection& section) const;  // a TCopiedSection
+  bool SaysCopied() const { return options_.ToMemory && options_.Range && doc_.Sections.size() > 1; }
+  void WriteSectionEnd(int next, TBreakKind kind);
 
   // --- Pictures and shapes (RtfWriterShapes.cpp)
   void WritePicture(TShape& shape);

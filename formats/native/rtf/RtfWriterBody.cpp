@@ -191,10 +191,14 @@ void TRtfWriter::WriteBody() {
   if (!Has(soNoDocInfo)) {
     WriteNoteSeparators();
     const TSection& first = *doc_.GetSection(ranges_[0].Start.Par);
+    if (SaysCopied()) out_.Word(rw_copiedsection, DescribeCopied(first));
     const bool breaks = &first != doc_.Sections.back().get();
     const bool whole = ranges_[0].Start == TDocPos{first.FirstPar, 0};  // the end of a text alone brings no page
-    if (!options_.ToMemory || (EndsInRange(first) && (breaks || whole || !doc_.StateFlags[sfWritingSelection]))) {
+    if (!options_.ToMemory || IsWhole(first) ||
+        (EndsInRange(first) && (breaks || whole || !doc_.StateFlags[sfWritingSelection]))) {
       WriteSectionFormat(first, true);
+    } else if (doc_.Sections.size() > 1 && doc_.GetStory(ranges_[0].Start.Par) == stMainText) {
+      WriteSectionSettings(first, true);  // among sections a chapter looks for its like
     }
     tableFirst = breaks && EndsInRange(first) && doc_.IsInTable(ranges_[0].Start.Par);
   }
@@ -206,7 +210,7 @@ void TRtfWriter::WriteBody() {
     WriteRange(range);
     const bool cut = range.End.Offset > 0 && range.End.Offset < doc_.GetParLength(range.End.Par);
     const bool inRow = withRows_ && doc_.IsInTable(range.End.Par);
-    if (cut && !inRow && (&range != &ranges_.Last() || !options_.ToMemory || Has(soWholePars))) out_.Paragraph();
+    if (cut && !inRow && (&range != &ranges_.Last() || !options_.ToMemory || Has(soWholePars))) EndPar(range.End.Par);
     CloseCutRow(range);
   }
 }
@@ -445,7 +449,7 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
   switch (const char16_t code = item.PlainText()) {
     case scParEnd:
       if (EndsWithColumnBreak(*doc_.Pars[par])) out_.Raw(TextForLibreOffice);
-      if (par != unmarkedPar_) return out_.Paragraph();
+      if (par != unmarkedPar_) return EndPar(par);
       unmarkedFormat_ = now_.Char;
       return;
     case scSectionBreak: {
@@ -455,11 +459,8 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
       for (TOpenField& open : openFields_) open.BrokenAt = par;
       const TSection* ended = TSection::FromHandle(item.Value);
       if (ended && HidesPageBreak(*ended, par)) out_.Raw(TextForLibreOffice);
-      out_.Word(rw_sect);
-      out_.Word(rw_sectd);
-      if (ended) WriteBreakKind(*ended);
-      if (par + 1 < doc_.StoryCounts[stMainText]) WriteSectionFormat(*doc_.GetSection(par + 1), false);
-      return WriteParReset();  // else LibreOffice gives the next paragraph no style
+      const int next = isLast ? par + 1 : FindNextPar(par);
+      return WriteSectionEnd(next, ended && next == par + 1 ? BreakKindToWrite(doc_, *ended) : sbNextPage);
     }
     case scShape:
       if (TShape* shape = TShape::FromHandle(item.Value)) WritePicture(*shape);
@@ -477,6 +478,22 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
       if (code == scRowEnd) behindTable_ = par + 1;
       if (const TRtfWord word = RtfWordFor(words, code, rwUnknown); word != rwUnknown) out_.Word(word);
   }
+}
+
+// Behind chosen pieces another one follows than in the text.
+int TRtfWriter::FindNextPar(int par) const {
+  const auto next = std::ranges::find_if(ranges_, [&](const TFragment& range) { return range.Start.Par > par; });
+  const auto holds = [&](const TFragment& range) { return range.Start.Par <= par && TDocPos{par + 1, 0} < range.End; };
+  return next == ranges_.end() || std::ranges::any_of(ranges_, holds) ? par + 1 : next->Start.Par;
+}
+
+// Between two pieces a section ends where one of them is a whole one.
+void TRtfWriter::EndPar(int par) {
+  const int next = ranges_.Count() > 1 && doc_.GetStory(par) == stMainText ? FindNextPar(par) : par;
+  if (next == par || next > doc_.GetStoryEnd(stMainText)) return out_.Paragraph();
+  const TSection &ended = *doc_.GetSection(par), &section = *doc_.GetSection(next);
+  if (&ended == &section || !(IsWhole(ended) || IsWhole(section))) return out_.Paragraph();
+  WriteSectionEnd(next, sbNextPage);
 }
 
 // --- Fields and notes
@@ -564,7 +581,7 @@ void TRtfWriter::CloseField() {
   // For other programs the settings of a section that began inside have ended with the group.
   if (const int par = openFields_.back().BrokenAt; par >= 0 && par + 1 < doc_.StoryCounts[stMainText]) {
     out_.Word(rw_sectd);
-    WriteBreakKind(*doc_.GetSection(par));
+    WriteBreakKind(BreakKindToWrite(doc_, *doc_.GetSection(par)));
     WriteSectionSettings(*doc_.GetSection(par + 1), false);
   }
   openFields_.pop_back();

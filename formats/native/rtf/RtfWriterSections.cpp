@@ -1,7 +1,11 @@
 // Sections: their pages, columns, headers and footers, and how they number notes and lines.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
+#include "editing/pages/SectionHeaders.h"
+#include "editing/text/JoinedSections.h"
 #include "formats/native/rtf/RtfWriter.h"
+#include "formats/paste/CopiedSections.h"
 
 namespace {
 
@@ -40,6 +44,38 @@ bool TRtfWriter::EndsInRange(const TSection& section) const {
          ranges_.Last().End >= doc_.GetParEndPos(std::min(par, doc_.GetStoryEnd(stMainText)));
 }
 
+// Whether all of it is copied, not a part. Of several paragraphs at the end of the text nobody needs to select the
+// mark.
+bool TRtfWriter::IsWhole(const TSection& section) const {
+  if (!options_.Range || doc_.GetStory(ranges_[0].Start.Par) != stMainText) return false;
+  if (doc_.Sections.size() == 1) return false;  // then it is text
+  const bool isLast = &section == doc_.Sections.back().get() && section.FirstPar < section.LastPar;
+  const TDocPos end{section.LastPar, doc_.GetParLength(section.LastPar) - isLast};
+  return std::ranges::any_of(ranges_, [&](const TFragment& range) {
+    return range.Start <= TDocPos{section.FirstPar, 0} && end <= range.End;
+  });
+}
+
+// Whether it is written behind the text that stands before it.
+bool TRtfWriter::FollowsItsText(const TSection& section) const {
+  return section.FirstPar > 0 && IsWhole(*doc_.GetSection(section.FirstPar - 1));
+}
+
+// For the place where it will be pasted. The first section begins like the next one.
+int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
+  const bool inNotes = doc_.StateFlags[sfClipNotesDoc];  // whose own pages are nobody's
+  const bool isOwn = &section == doc_.Sections.back().get() || doc_.Pars[section.LastPar]->Has(pfEndsForOthers);
+  if (!IsWhole(section) || (inNotes && isOwn)) return csPart;
+  const auto isOnly = [&](const auto& has) {
+    return !inNotes && has(section) &&
+           std::ranges::count_if(doc_.Sections, [&](const auto& each) { return has(*each); }) == 1;
+  };
+  const TSection& before = *doc_.GetSection(std::max(0, section.FirstPar - 1));
+  const bool onlyTitle = isOnly([](const TSection& each) { return each.PageSetup.TitlePage == 1; });
+  const bool onlyNumber = isOnly([](const TSection& each) { return each.PageNumberStart >= 0; });
+  return before.Format.BreakKind | (onlyTitle ? csOnlyTitle : 0) | (onlyNumber ? csOnlyNumber : 0);
+}
+
 void TRtfWriter::WriteNoteOptions(const TSection& section, bool ofDocument) {
   const auto write = [&](const TNoteOptions& options, const TNoteWords& words) {
     out_.Word(words.Start, options.StartAt);
@@ -76,8 +112,19 @@ void TRtfWriter::WriteNoteSeparators() {
   }
 }
 
-void TRtfWriter::WriteBreakKind(const TSection& ended) {
-  const TBreakKind kind = BreakKindToWrite(doc_, ended);
+void TRtfWriter::WriteSectionEnd(int next, TBreakKind kind) {
+  out_.Word(rw_sect);
+  out_.Word(rw_sectd);
+  WriteBreakKind(kind);
+  if (next < doc_.StoryCounts[stMainText]) {
+    const TSection& section = *doc_.GetSection(next);
+    if (SaysCopied()) out_.Word(rw_copiedsection, DescribeCopied(section));
+    WriteSectionFormat(section, false);
+  }
+  WriteParReset();  // else LibreOffice gives the next paragraph no style
+}
+
+void TRtfWriter::WriteBreakKind(TBreakKind kind) {
   if (kind == sbContinuous) out_.Word(rw_sbknone);
   if (kind == sbEvenPage) out_.Word(rw_sbkeven);
   if (kind == sbOddPage) out_.Word(rw_sbkodd);
@@ -106,7 +153,17 @@ bool TRtfWriter::HidesPageBreak(const TSection& ended, int par) const {
 void TRtfWriter::WriteHeadersAndFooters(const TSection& section, bool first) {
   static constexpr TRtfValue words[] = {{rw_header, hsHeader}, {rw_headerl, hsEvenHeader}, {rw_headerf, hsFirstHeader},
                                         {rw_footer, hsFooter}, {rw_footerl, hsEvenFooter}, {rw_footerf, hsFirstFooter}};
-  const auto headers = HeadersToWrite(doc_, section, first && !options_.ToMemory);
+  const bool alone = IsWhole(section) && !FollowsItsText(section);
+  auto headers = HeadersToWrite(doc_, section, alone || (first && !options_.ToMemory));
+  // One without any says so, where others of the text have some.
+  for (int slot = 0; alone && (options_.ToMemory || !first) && slot < HeaderSlotCount; slot++) {
+    const auto hasText = [&](const auto& each) {
+      return !GetHeaderLook(doc_, each->HeaderFooters[static_cast<size_t>(slot)]).IsEmpty();
+    };
+    if (std::ranges::none_of(headers, [&](const auto& header) { return header.first == slot; }) &&
+        std::ranges::any_of(doc_.Sections, hasText))
+      headers.emplace_back(THeaderSlot(slot), nullptr);
+  }
   const bool facing = doc_.Sections[0]->PageSetup.EvenOddHeaders;
   const auto writes = [&](THeaderSlot slot) {
     return (facing && section.HeaderFooters[slot]) ||
@@ -185,7 +242,7 @@ void TRtfWriter::WriteSectionSettings(const TSection& section, bool first) {
 
 void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
   WriteSectionSettings(section, first);
-  if (!EndsInRange(section)) return;
+  if (!EndsInRange(section) && !IsWhole(section)) return;
   out_.Word(rw_sectfullsaved);
   // LibreOffice draws the line above the notes only in sections that begin with one.
   if (!first && doc_.StoryCounts[stFootnotes] > 0 && (doc_.NoteSeparators & FootnoteSeparator))
