@@ -1,388 +1,467 @@
 #include "editing/formatting/PastedLists.h"
 
 #include <algorithm>
-#include <list>
 #include <map>
+#include <optional>
 #include <set>
-#include <tuple>
 
 #include "document/model/ParKinds.h"
+#include "document/model/StateFlags.h"
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/NearLists.h"
 #include "editing/undo/ParFormatStep.h"
+#include "editing/undo/ValueStep.h"
+#include "foundation/text/Text.h"
 
 namespace {
 
-// The items of one list that came to a place.
-struct TComingItems {
-  TDocEditing& Doc;
-  const TAutoList& List;
-  const std::vector<int>& Pars;
-  const int Level;                   // the highest of theirs
-  const TEqualLists& Equal;          // to theirs
-  const TEqualLists::TSkip& CantBe;  // a list that came with them, or was over before
-  TAutoList* const Left;             // of this document, from which they were moved or copied; null for none
-  const bool Moved;
-  const std::set<int>& AllPars;  // that came, also those of other lists
+// The items that came to a place, or to several.
+struct TComers {
+  struct TOrigin {
+    TAutoList* Left = nullptr;  // the list of this document from which they were moved or copied
+    int Place = 0;              // the same for all that came together
+  };
+  std::map<const TAutoList*, TOrigin> Lists;  // that they came with
+  std::map<int, int> Texts;                   // that came: where each begins, and its paragraphs
+  bool Moved = false;
+  std::optional<TParBlock> Passing{};  // they stayed, and these moved past them
 
-  int Place() const { return Pars.front(); }
+  void Add(const TDocModel& doc, const TPastedLists& came, int place) {
+    Texts[came.First] = came.Count;
+    for (const TAutoList* list : came.Lists) Lists[list] = {FindList(doc, static_cast<uint32_t>(list->Id)), place};
+  }
 };
 
 struct TPlaceInList {
   TAutoList* List = nullptr;
-  int Level = 0;  // for the highest of the items
+  int Level = 0;
 };
 
-// "1.1": the number of an item above is a part of it.
-bool NamesArticle(const TAutoList& list, int level) {
-  return level > 0 && !list.SingleLevel && list.IsNumberedLevel(level) &&
-         std::ranges::any_of(list.Level(level).NumberText, [&](char16_t c) { return c < level; });
+// Each kind of item counts for itself.
+enum TStrand : uint8_t { snHeadings, snWords, snNumbers, snBullets, StrandCount };
+
+// What a reader has in mind of the items above: "2." and, below it, "b)".
+struct TRow : TPlaceInList {
+  int Last = -1;                    // its last item
+  const TAutoList* Came = nullptr;  // the list with which that came; null when it was there
+  int CameLevel = 0;
+};
+
+// How many numbers a number says: 2 for "1.1".
+int CountNumbers(const TAutoList& list, int level) {
+  const std::u16string& text = list.Level(level).NumberText;
+  return list.IsNumberedLevel(level)
+             ? static_cast<int>(std::ranges::count_if(text, [](char16_t c) { return c < TAutoList::LevelCount; }))
+             : 0;
 }
 
-TPlaceInList FindItemAbove(const TComingItems& items) {
-  if (items.Level == 0) return {};
-  TDocEditing& doc = items.Doc;
-  const int first = doc.GetStoryStart(doc.GetStory(items.Place()));
-  const std::vector<int> touched = FindTouchedItems(doc, items.Pars);
-  const auto hadNone = [&](const TAutoList& list) {
-    return FirstLevelOf(list)->Equals(*FirstLevelOf(items.List)) &&
-           !HaveSubItems(doc, doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1));
-  };
-  bool named = NamesArticle(items.List, items.Level);  // and below which it is: the numbers may look otherwise there
-  for (int par = items.Place() - 1; par >= first; par--) {
-    TAutoList* list = doc.Pars[par]->GetList();
-    named &= list || !IsHeading(*doc.Pars[par]);
-    if (!list || LevelOf(*doc.Pars[par]) >= items.Level || items.CantBe(*list)) continue;
-    if (named && NamesArticle(*list, items.Level)) return {list, items.Level};
-    if (std::ranges::count(touched, par) && hadNone(*list)) return {list, items.Level};
-    if (doc.IsStyleList(*list)) return {list->Equals(items.List, TAutoList::AnyStart) ? list : nullptr, items.Level};
-  }
-  return {};
+bool LookAlike(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
+  const TListLevel &own = list.Level(level), &there = other.Level(otherLevel);
+  if (list.IsBulletLevel(level))
+    return own.NumberStyle == there.NumberStyle && own.NumberText == there.NumberText &&
+           own.PictureBullet == there.PictureBullet;
+  const int count = CountNumbers(list, level);
+  return SayTheSame(list, level, other, otherLevel) || (count > 1 && count == CountNumbers(other, otherLevel));
 }
 
-int32_t EdgeOf(const TPar& item) { return item.Format[ppFirstIndent] + item.Format[ppLeftIndent]; }
+// "1)" and "1.": who moves one among the others means one of these.
+bool CountAlike(const TAutoList& list, int level, const TPlaceInList& other) {
+  return list.Level(level).NumberStyle == other.List->Level(other.Level).NumberStyle &&
+         CountNumbers(list, level) == 1 && CountNumbers(*other.List, other.Level) == 1;
+}
+
+// What the numbers of a level say beside themselves.
+std::u16string LookOf(const TAutoList& list, int level) {
+  std::u16string text = list.Level(level).NumberText;
+  std::ranges::replace(text, static_cast<char16_t>(level), u'\0');
+  return text + static_cast<char16_t>(list.Level(level).NumberStyle);
+}
 
 constexpr int32_t HalfStep = 180;
-constexpr int32_t DeepestMainStep = 450;  // other programs put the numbers of a first level there; those further in
-                                          // are parts of a step
 
-// Items of a list that is there without them, too.
-bool ArePartOfList(const TComingItems& items) {
-  if (!items.Left) return false;
-  const std::vector<int> others = items.Doc.CollectListParagraphs(*items.Left, 0, items.Doc.Pars.Count() - 1);
-  return others.size() > (items.Moved ? 0 : items.Pars.size());
+int32_t EdgeOf(const TPar& par) {
+  const auto [first, left] = IndentsOf(par.Format);
+  return std::min(left, left + first);
 }
 
-// "a)" and "b)" below "1.", where both begin at the same place of the line.
-bool HoldsParts(const TDocEditing& doc, const TAutoList& steps, const TAutoList& parts) {
-  const std::vector<int> pars = doc.CollectListParagraphs(parts, 0, doc.Pars.Count() - 1);
-  return !pars.empty() && pars.front() > 0 && doc.Pars[pars.front() - 1]->GetList() == &steps;
-}
+class TReader {
+ public:
+  TReader(TDocEditing& doc, const TComers& comers, const TFragment& story);
+  const TAutoList* CameWith(int par) const { return came_[Index(par)]; }  // null for what was there
+  TPlaceInList Find(int par);
+  void Read(int par);
 
-// "1." and "a)", but not "Article 3".
-bool IsPlainNumber(const TListLevel& level) {
-  return !HasWords(level) &&
-         std::ranges::count_if(level.NumberText, [](char16_t c) { return c < TAutoList::LevelCount; }) == 1;
-}
-
-// Who puts a step between others, or beside them, means one of these, however their numbers look.
-bool BecomeOneOf(const TComingItems& items, const TAutoList& list, bool isBetween) {
-  return items.List.IsNumberedLevel(0) && list.IsNumberedLevel(0) &&
-         (isBetween || (IsPlainNumber(items.List.Level(0)) && IsPlainNumber(list.Level(0)))) && ArePartOfList(items) &&
-         !HoldsParts(items.Doc, *items.Left, list);
-}
-
-// Whether an item is a neighbour that the others go on from: both are defined alike, or their numbers say the same in
-// the same place of the line. Other programs put them a little elsewhere; between two items of a list, only a deeper
-// one is a step of its own.
-bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
-  const TPar &first = *items.Doc.Pars[items.Place()], &other = *items.Doc.Pars[par];
-  const TAutoList& list = *other.GetList();
-  if (IsHeading(first) != IsHeading(other) || items.CantBe(list)) return false;
-  const int level = LevelOf(other);
-  if (level == 0 && items.Level == 0 && FirstLevelOf(list)->Equals(*FirstLevelOf(items.List))) return true;
-  const bool says = SayTheSame(items.List, items.Level, list, level);
-  const bool areMainSteps = items.Level == 0 && EdgeOf(first) <= DeepestMainStep;
-  if (says && areMainSteps && (isBetween || EdgeOf(other) <= DeepestMainStep)) return true;
-  const int32_t deeper = EdgeOf(first) - EdgeOf(other);
-  if (deeper > HalfStep || (!isBetween && deeper < -HalfStep)) return false;
-  return (says && items.List.Level(items.Level).CharFormat == list.Level(level).CharFormat) ||
-         (items.Level == 0 && level == 0 && BecomeOneOf(items, list, isBetween));
-}
-
-// Who moves within a list stays there. The parts of a step may have a list of their own: a step that comes below them
-// goes on with the other steps, which stand round the place.
-int RankOf(const TComingItems& items, int par) {
-  const TAutoList& list = *items.Doc.Pars[par]->GetList();
-  if (&list == items.Left) return 0;
-  const std::vector<int> all = items.Doc.CollectListParagraphs(list, 0, items.Doc.Pars.Count() - 1);
-  const bool isAround = all.front() < items.Place() && all.back() > items.Pars.back();
-  const bool isAlike = FirstLevelOf(list)->Equals(*FirstLevelOf(items.List));
-  return isAlike && (isAround || par < items.Place()) ? 1 : isAround ? 2 : 3;
-}
-
-TPlaceInList FindNeighbour(const TComingItems& items) {
-  TDocEditing& doc = items.Doc;
-  std::vector<int> touched = FindTouchedItems(doc, items.Pars);
-  const TAutoList* left = items.Left;
-  std::map<int, int> ranks;
-  for (const int par : touched) ranks[par] = RankOf(items, par);
-  std::ranges::stable_sort(touched, {}, [&](int par) { return ranks[par]; });
-  const auto isOnOtherSide = [&](int par, int other) {
-    return (par < items.Place()) != (other < items.Place()) && doc.Pars[par]->GetList() == doc.Pars[other]->GetList();
+ private:
+  struct TSpot {                               // how far the text has come at a paragraph
+    int Column = 0, Cell = 0;                  // of tables; 0 outside
+    std::array<int, BodyText + 1> Chapters{};  // for headings of each level, and for text
+    int Exercises = 0, Texts = 0, NewTexts = 0;
+    bool HeadingCame = false;
   };
-  for (const int par : touched) {
-    const bool isBetween = std::ranges::any_of(touched, [&](int other) { return isOnOtherSide(par, other); });
-    TAutoList* list = doc.Pars[par]->GetList();
-    const bool staysWhole = items.Moved && list == left;  // and at its level
-    if (GoOnFrom(items, par, isBetween)) return {list, staysWhole ? items.Level : LevelOf(*doc.Pars[par])};
-  }
-  return {};
-}
+  using TLevelOfList = std::pair<const TAutoList*, int>;
+  using TRows = std::vector<TRow>;
 
-// The equal list in the cells above, or else below.
-TPlaceInList FindInColumn(const TComingItems& items) {
-  TDocEditing& doc = items.Doc;
-  const int par = items.Place();
-  if (!doc.IsInTable(par)) return {};
-  const TTable table = doc.GetTable(par);
-  const TTable::TCell own = table.CellAt(par);
-  TAutoList* below = nullptr;
-  TAutoList* above = nullptr;
-  for (const TTable::TCell& cell : table.Cells) {
-    if (cell.Index != own.Index || cell.Row == own.Row || (cell.Row > own.Row && (above || below))) continue;
-    for (int item = cell.First; item <= cell.Last; item++) {
-      TAutoList* other = doc.Pars[item]->GetList();
-      if (other && other->Equals(items.List) && !items.CantBe(*other)) (cell.Row < own.Row ? above : below) = other;
-    }
-  }
-  TAutoList* found = above ? above : below;
-  return {found && !IsListOfOtherCell(doc, *found, par, par) ? found : nullptr, items.Level};
-}
+  size_t Index(int par) const { return static_cast<size_t>(par - first_); }
+  const TSpot& At(int par) const { return spots_[Index(par)]; }
+  TRows& RowsOf(int par, TStrand strand) { return rows_[std::pair(strand == snWords ? 0 : At(par).Column, strand)]; }
+  void FindComers();
+  void FindSpots(bool withComers);
+  void LearnHabits();
+  bool InOtherChapter(int par, int other) const;
+  bool HasEnded(const TRow& row, int par) const;
+  bool CameTogether(const TRow& row, int par) const;
+  const TRow* FindRow(int par);
+  const TRow* FindParent(int par);
+  TPlaceInList FindAsPart(int par);
+  TPlaceInList FindBelow(int par);
+  TPlaceInList Begin(int par);
+  bool IsNextTo(int par, const TAutoList& left) const;
+  bool IsRightAbove(int par, const TAutoList& list) const;
 
-// The list of the next item before or behind some paragraphs that counts in the same way. A title on the way parts
-// them; items that aren't headings are parted by any text. Deeper ones may have begun anew for themselves: theirs is it
-// only when there is no other.
-TAutoList* FindAlikeList(const TDocEditing& doc, const TPar& item, int par, int step) {
-  const bool byStyle = StyleHasList(item);
-  const int level = item.Format[ppOutlineLevel], parting = byStyle ? std::min(level, BodyText - 1) : level;
-  const TFragment story = doc.GetStoryRange(doc.GetStory(item.GetIndex()));
-  TAutoList* ofDeeper = nullptr;
-  for (; par >= story.Start.Par && par <= story.End.Par; par += step) {
-    const TPar& other = *doc.Pars[par];
-    TAutoList* list = other.GetList();
-    const bool alike = StyleHasList(other) == byStyle && IsHeading(other) == IsHeading(item);
-    if (list && alike && list->Equals(*item.GetList(), TAutoList::AnyStart)) {
-      if (other.Format[ppListLevel] <= item.Format[ppListLevel]) return list;
-      if (!ofDeeper) ofDeeper = list;
-      continue;
-    }
-    const bool isTitle = other.GetStyle() && other.GetStyle()->StoredName == u"Title";
-    if (isTitle || other.Format[ppOutlineLevel] <= parting) break;
-  }
-  return ofDeeper;
-}
-
-TPlaceInList FindAmongHeadings(const TComingItems& items) {
-  const TPar& heading = *items.Doc.Pars[items.Place()];
-  TAutoList* found = IsHeading(heading) ? FindAlikeList(items.Doc, heading, items.Place() - 1, -1) : nullptr;
-  return {found && found->Equals(items.List) && !items.CantBe(*found) ? found : nullptr, items.Level};
-}
-
-TPlaceInList FindNear(const TComingItems& items) {
-  TAutoList* found = items.Equal.FindNear(RangesOf(items.Doc, items.Pars), items.Left);
-  return {found && !items.CantBe(*found) ? found : nullptr, items.Level};
-}
-
-// Whether the next item above or below is one of the list that they left, however far it is. Those that say something
-// else are passed over, and so are deeper ones of others.
-bool AreNextToList(const TComingItems& items) {
-  const TDocEditing& doc = items.Doc;
-  const TFragment story = doc.GetStoryRange(doc.GetStory(items.Place()));
-  for (const auto& [start, step] : {std::pair(items.Pars.front() - 1, -1), {items.Pars.back() + 1, 1}}) {
-    for (int par = start; par >= story.Start.Par && par <= story.End.Par; par += step) {
-      const TAutoList* list = items.AllPars.contains(par) ? nullptr : doc.Pars[par]->GetList();
-      const int level = list ? LevelOf(*doc.Pars[par]) : 0;
-      if (list == items.Left) return true;
-      if (!list || level > items.Level) continue;
-      const bool isAlike = SayTheSame(items.List, items.Level, *list, level) || list->Equals(items.List);
-      if (level < items.Level || isAlike) break;
-    }
-  }
-  return false;
-}
-
-// Unless items of others part them from the rest of it. Copies are one more of those that have a name, as exercises.
-TPlaceInList FindListLeft(const TComingItems& items) {
-  if (!items.Left || items.CantBe(*items.Left)) return {};
-  const bool isWhole = items.Doc.CollectListParagraphs(*items.Left, 0, items.Doc.Pars.Count() - 1).empty();
-  const bool goesOn = items.Moved ? isWhole || AreNextToList(items)
-                                  : HasWords(items.List.Level(0)) && items.Equal.CountsAt(*items.Left, items.Place());
-  return {goesOn ? items.Left : nullptr, items.Level};
-}
-
-// Where items belong, the first answer counts. "|" stands round those that come.
-constexpr TPlaceInList (*Searches[])(const TComingItems&) = {
-    FindItemAbove,      // 1. |1.1 1.2| 2.        to the item above them, which may have had no such items
-    FindNeighbour,      // 1. 2. |3.| 4.          to those that they touch, also beyond a picture or a note
-    FindInColumn,       // |1. a 1. b| 2. a 2. b  each to its own column of a table
-    FindAmongHeadings,  // 1 text |2 text| 3      to the other chapters, however long these are
-    FindListLeft,       // |1.| text text 2.      to those from which they were moved
-    FindNear,           // 1. text |2.|           to an equal list that isn't farther than its own items from each other
+  TDocEditing& doc_;
+  const TComers& comers_;
+  const int first_, last_;
+  std::vector<TSpot> spots_;
+  std::vector<const TAutoList*> came_;
+  std::vector<int> levels_;                        // as they came
+  std::vector<bool> isNew_;                        // text, too
+  std::map<std::pair<int, TStrand>, TRows> rows_;  // of each column, the inner ones last
+  std::map<TLevelOfList, TRow> went_;              // where the items of a list that came did
+  std::set<const TAutoList*> used_, read_;         // lists that have items; those of them that were met
+  // What the document does elsewhere.
+  std::set<TLevelOfList> throughChapters_, throughExercises_;
+  std::set<std::u16string> beginAnew_;  // looks of numbers
+  bool goOnBehindText_ = false;
 };
 
-TPlaceInList FindPlace(const TComingItems& items) {
-  for (const auto search : Searches) {
-    const TPlaceInList place = search(items);
-    if (!place.List) continue;
-    const bool stylesFit = !items.Doc.IsStyleList(items.List) || place.List->Equals(items.List);
-    return stylesFit ? place : TPlaceInList();
+constexpr int siCaption = 34;
+bool IsCaption(const TPar& par) { return par.GetStyle() && par.GetStyle()->Id == siCaption; }
+
+TStrand StrandOf(const TPar& par) {
+  const TAutoList& list = *par.GetList();
+  const int level = LevelOf(par);
+  return IsHeading(par)                ? snHeadings
+         : list.IsBulletLevel(level)   ? snBullets
+         : HasWords(list.Level(level)) ? snWords
+                                       : snNumbers;
+}
+
+int OutlineOf(const TPar& heading) {
+  return heading.Format[ppOutlineLevel] < BodyText ? heading.Format[ppOutlineLevel] : 0;
+}
+
+// Notes further in, pictures and captions belong to the item above them.
+bool PartsItems(const TDocModel& doc, int index) {
+  const TPar& par = *doc.Pars[index];
+  const bool isBlank = std::ranges::all_of(par.GetText(), [](char16_t c) { return c <= u' ' || c == scNoBreakSpace; });
+  return !par.GetList() && !isBlank && !IsCaption(par) && (EdgeOf(par) <= 0 || IntroducesList(doc, index));
+}
+
+TReader::TReader(TDocEditing& doc, const TComers& comers, const TFragment& story)
+    : doc_(doc), comers_(comers), first_(story.Start.Par), last_(story.End.Par) {
+  FindComers();
+  FindSpots(false);
+  LearnHabits();
+  FindSpots(true);
+}
+
+void TReader::FindComers() {
+  int left = 0;  // paragraphs of a text that came
+  for (int index = first_; index <= last_; index++) {
+    const auto text = comers_.Texts.find(index);
+    if (text != comers_.Texts.end()) left = text->second;
+    const TAutoList* list = doc_.Pars[index]->GetList();
+    const auto known = comers_.Lists.find(list);
+    const bool came = known != comers_.Lists.end() && (left > 0 || known->second.Left != list);
+    came_.push_back(came ? list : nullptr);
+    levels_.push_back(LevelOf(*doc_.Pars[index]));
+    isNew_.push_back(came || left > 0);
+    left--;
+  }
+}
+
+void TReader::FindSpots(bool withComers) {
+  TSpot spot;
+  std::map<int, int> texts;
+  spots_.clear();
+  for (int index = first_; index <= last_; index++) {
+    const TPar& par = *doc_.Pars[index];
+    spot.Column = spot.Cell = 0;
+    if (doc_.IsInTable(index)) {
+      const TTable& table = doc_.GetTable(index);
+      const TTable::TCell& cell = table.CellAt(index);
+      spot.Column = table.First * 64 + cell.Index + 1;
+      spot.Cell = cell.Row + 1;
+    }
+    if (isNew_[Index(index)] && !withComers) {
+    } else if (IsHeading(par)) {
+      const int level = OutlineOf(par) + (par.GetList() != nullptr);  // others of its level go on behind a number
+      for (int inner = level; inner <= BodyText; inner++) spot.Chapters[static_cast<size_t>(inner)]++;
+      spot.HeadingCame = isNew_[Index(index)];
+    } else if (par.GetList()) {
+      spot.Exercises += StrandOf(par) == snWords && !IsCaption(par);
+    } else {
+      const bool parts = PartsItems(doc_, index);
+      texts[spot.Column] += parts;
+      spot.NewTexts += parts && isNew_[Index(index)];
+    }
+    spot.Texts = texts[spot.Column];
+    spots_.push_back(spot);
+  }
+}
+
+void TReader::LearnHabits() {
+  std::map<TLevelOfList, int> last;
+  std::map<std::u16string, TRow> looks;
+  int lastNumber = -1;
+  for (int par = first_; par <= last_; par++) {
+    TAutoList* list = doc_.Pars[par]->GetList();
+    if (!list || CameWith(par)) continue;
+    used_.insert(list);
+    const int level = LevelOf(*doc_.Pars[par]);
+    const TStrand strand = StrandOf(*doc_.Pars[par]);
+    const auto before = last.find({list, level});
+    TRow& alike = looks[LookOf(*list, level)];
+    if (before != last.end()) {
+      const int other = before->second;
+      const bool leaves = InOtherChapter(other, par);
+      if (leaves) throughChapters_.insert({list, level});
+      if (At(other).Exercises != At(par).Exercises) throughExercises_.insert({list, level});
+      if (!leaves && strand == snNumbers) goOnBehindText_ |= At(other).Texts != At(par).Texts;
+    } else if (alike.List && (InOtherChapter(alike.Last, par) || (strand == snNumbers && alike.Last != lastNumber))) {
+      beginAnew_.insert(LookOf(*list, level));
+    }
+    if (strand == snNumbers) lastNumber = par;
+    alike = {{list, level}, par};
+    last[{list, level}] = par;
+    last.erase(last.upper_bound({list, level}), last.upper_bound({list, TAutoList::LevelCount}));
+  }
+}
+
+bool TReader::InOtherChapter(int par, int other) const {
+  const TPar& item = *doc_.Pars[other];
+  const size_t level = IsHeading(item) ? static_cast<size_t>(OutlineOf(item)) : BodyText;
+  return At(par).Chapters[level] != At(other).Chapters[level] || At(par).Cell != At(other).Cell;
+}
+
+bool TReader::HasEnded(const TRow& row, int par) const {
+  const TStrand strand = StrandOf(*doc_.Pars[par]);
+  const TLevelOfList level{row.List, row.Level};
+  const bool inOtherChapter = InOtherChapter(row.Last, par);
+  if (strand == snBullets) return false;
+  if (strand == snWords) return inOtherChapter && beginAnew_.contains(LookOf(*row.List, row.Level));
+  if (inOtherChapter && (comers_.Passing || !throughChapters_.contains(level))) return true;
+  if (strand == snHeadings) return false;
+  if (!row.Came && row.Last < par && At(row.Last).NewTexts != At(par).NewTexts)
+    return true;  // a text with its own items
+  const auto texts = [&](int at) {
+    return At(at).Texts - (row.Last > par ? At(at).NewTexts : 0);
+  };  // its own are no end
+  return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
+         (texts(row.Last) != texts(par) && !goOnBehindText_);
+}
+
+// Lists that came together stay apart.
+bool TReader::CameTogether(const TRow& row, int par) const {
+  const TAutoList* own = CameWith(par);
+  return row.Came && row.Came != own && comers_.Lists.at(row.Came).Place == comers_.Lists.at(own).Place;
+}
+
+// The row with which an item goes on. Where steps of steps look like steps, their place on the line tells.
+const TRow* TReader::FindRow(int par) {
+  const TPar& item = *doc_.Pars[par];
+  const TAutoList& own = *CameWith(par);
+  const int level = LevelOf(item);
+  const TAutoList* left = comers_.Lists.at(&own).Left;
+  const TRow* found = nullptr;
+  const auto distance = [&](const TRow& row) {
+    return row.List == left && row.Level == level ? -1 : std::abs(EdgeOf(*doc_.Pars[row.Last]) - EdgeOf(item));
+  };
+  for (const bool exactly : {true, false}) {
+    for (const TRow& row : RowsOf(par, StrandOf(item))) {
+      const bool isParent = row.Came == &own && row.CameLevel < level;
+      if (isParent || HasEnded(row, par) || CameTogether(row, par)) continue;
+      const bool isSame = exactly ? LookAlike(own, level, *row.List, row.Level)
+                                  : comers_.Moved && distance(row) <= HalfStep && CountAlike(own, level, row);
+      if (isSame && (!found || distance(row) <= distance(*found))) found = &row;
+    }
+    if (found) break;
+  }
+  return found;
+}
+
+// The item above, if one may be a part of it.
+const TRow* TReader::FindParent(int par) {
+  const TStrand own = StrandOf(*doc_.Pars[par]);
+  for (const TStrand strand : {snNumbers, snWords, snHeadings}) {
+    if (strand == snNumbers && own < snNumbers) continue;
+    if (strand == snWords && own == snHeadings) continue;
+    const TRow* parent = nullptr;
+    for (const TRow& row : RowsOf(par, strand)) {
+      if (strand == snNumbers ? HasEnded(row, par) : InOtherChapter(row.Last, par) && strand == snWords) continue;
+      if (!parent || row.Last > parent->Last) parent = &row;
+    }
+    if (parent) return parent;
+  }
+  return nullptr;
+}
+
+TPlaceInList TReader::FindAsPart(int par) {
+  const TAutoList& own = *CameWith(par);
+  const int level = LevelOf(*doc_.Pars[par]);
+  const TRow* above = FindParent(par);
+  if (!above || LookAlike(own, level, *above->List, above->Level)) return {};
+  TAutoList& list = *above->List;
+  if (level > above->Level && (&list == &own || list.Equals(own, TAutoList::AnyStart))) return {&list, level};
+  const int next = above->Level + 1;
+  if (next >= TAutoList::LevelCount) return {};
+  if (!list.SingleLevel && LookAlike(own, level, list, next)) return {&list, next};
+  if (CountNumbers(own, level) < 2 || level != next) return {};
+  const std::vector<int> items = doc_.CollectListParagraphs(list, first_, last_);
+  if (std::ranges::any_of(items, [&](int item) { return LevelOf(*doc_.Pars[item]) >= next; })) return {};
+  TAutoList definition;  // there were none yet
+  definition.AssignLevels(own);
+  std::copy_n(list.Levels.begin(), next, definition.Levels.begin());
+  SetDefinition(doc_, list, definition);
+  return {&list, next};
+}
+
+// The list that begins right below, or further down where other text doesn't part such items. Part 1, put in front of
+// part 2, begins it.
+TPlaceInList TReader::FindBelow(int par) {
+  const TAutoList& own = *CameWith(par);
+  const TStrand strand = StrandOf(*doc_.Pars[par]);
+  const int level = LevelOf(*doc_.Pars[par]);
+  int count = 1;
+  for (int next = par + 1; next <= last_; next++) {
+    TAutoList* list = doc_.Pars[next]->GetList();
+    const int other = LevelOf(*doc_.Pars[next]);
+    if (CameWith(next)) {
+      count += list == &own && other == level;
+    } else if (list && StrandOf(*doc_.Pars[next]) == strand && LookAlike(own, level, *list, other)) {
+      if (read_.contains(list) || HasEnded({{list, other}, next}, par)) return {};
+      int32_t& start = list->Levels[static_cast<size_t>(other)].Start;
+      const int32_t wanted = own.Level(level).Start;
+      if (start == wanted + count)
+        CommitValue(doc_, start, wanted, [&doc = doc_] { doc.StateFlags.set(sfListsStale); });
+      if (start > wanted) return {};
+      return {list, other};
+    } else if ((strand == snNumbers || strand == snBullets) &&
+               (list || (!isNew_[Index(next)] && PartsItems(doc_, next)))) {
+      return {};
+    }
   }
   return {};
 }
 
-// A list that had no sub-items has them as they look in the list from which they come. True when it changed.
-bool TakeFurtherLevels(TDocEditing& doc, TAutoList& list, const TAutoList& source, const std::vector<int>& pars,
-                       const TFragment& area) {
-  if (!HaveSubItems(doc, pars) || doc.IsStyleList(list)) return false;
-  if (HaveSubItems(doc, doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1))) return false;
-  const TLevelIndents indents = AgreedIndents(doc, source, area);
-  TAutoList definition;
-  definition.AssignLevels(source);
-  definition.Levels[0] = list.Levels[0];
-  for (size_t level = 1; level < indents.size(); level++)
-    SetIndents(definition.Levels[level].ParFormat, indents[level]);
-  if (definition.Equals(list)) return false;
-  SetDefinition(doc, list, definition);
-  return true;
+TPlaceInList TReader::Begin(int par) {
+  const TPar& item = *doc_.Pars[par];
+  const TAutoList& own = *CameWith(par);
+  const int level = LevelOf(item);
+  TAutoList* left = comers_.Lists.at(&own).Left;
+  if (left && comers_.Passing) return {left, level};
+  if (left && comers_.Moved &&
+      (!used_.contains(left) || (!beginAnew_.contains(LookOf(own, level)) && IsNextTo(par, *left))))
+    return {left, level};
+  TAutoList* ofStyle =
+      StyleHasList(item) ? FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])) : nullptr;
+  const bool goesOn = IsHeading(item) && !beginAnew_.contains(LookOf(own, level));
+  if (ofStyle && (goesOn || !used_.contains(ofStyle)) && ofStyle->Equals(own)) return {ofStyle, level};
+  if (!used_.contains(&own)) return {FindList(doc_, static_cast<uint32_t>(own.Handle())), level};
+  TAutoList* anew = doc_.NewAutoList();
+  anew->AssignWithPictures(own, doc_);
+  return {anew, level};
 }
 
-// File formats round the same indents in their own ways: 1 cm is 562 twips or 567. A list that differs from one of the
-// document in nothing else, and in nothing that shows, becomes like that.
-void TakeRoundingOfDocument(const TDocEditing& doc, TAutoList& pasted, const TEqualLists::TSkip& isPasted) {
-  constexpr int32_t rounding = 10;
-  for (const auto& other : doc.AutoLists) {
-    if (isPasted(*other) || !other->Equals(pasted, TAutoList::StylesOnly)) continue;
-    TAutoList rounded;
-    rounded.AssignLevels(pasted);
-    for (size_t i = 0; i < rounded.Levels.size(); i++) {
-      const TListLevel& there = other->Levels[i];
-      TListLevel& level = rounded.Levels[i];
-      if (level.NumberStyle == nsNone) level = there;
-      for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
-        const int32_t wanted = there.ParFormat[indent];
-        if (std::abs(int64_t{level.ParFormat[indent]} - wanted) <= rounding) level.ParFormat.Set(indent, wanted);
-      }
-    }
-    if (rounded.Equals(*other)) return pasted.AssignLevels(rounded);
-  }
+// Whether the next items that look like this one, above or below, are of the list that it left. It may have left it
+// whole.
+bool TReader::IsNextTo(int par, const TAutoList& left) const {
+  const TPar& item = *doc_.Pars[par];
+  const auto isLike = [&](int other) {
+    const TAutoList* list = isNew_[Index(other)] ? nullptr : doc_.Pars[other]->GetList();
+    return list && StrandOf(*doc_.Pars[other]) == StrandOf(item) &&
+           LookAlike(left, LevelOf(item), *list, LevelOf(*doc_.Pars[other]));
+  };
+  int above = par, below = par;
+  while (above >= first_ && !isLike(above)) above--;
+  while (below <= last_ && !isLike(below)) below++;
+  return !used_.contains(&left) || (above >= first_ && doc_.Pars[above]->GetList() == &left) ||
+         (below <= last_ && doc_.Pars[below]->GetList() == &left);
 }
 
-// The styles that came with a list count in the one that it joins, and so do their paragraphs.
-void TakeStylesAlong(TDocEditing& doc, const TAutoList& from, const TAutoList& to) {
-  if (!doc.IsStyleList(from)) return;
-  TStyleChange change(doc.Styles);
-  for (int i = 0; i < change.Styles.Count(); i++) {
-    if (change.Styles[i]->ParFormat[ppList] != static_cast<int32_t>(from.Handle())) continue;
-    change.Styles[i]->ParFormat.Set(ppList, static_cast<int32_t>(to.Handle()));
-    change.Changed(i);
-  }
-  doc.ModifyStyles(std::move(change));
+// Who moves within a list stays there.
+bool TReader::IsRightAbove(int par, const TAutoList& list) const {
+  int next = par + 1;
+  while (next <= last_ && isNew_[Index(next)]) next++;
+  return next <= last_ && doc_.Pars[next]->GetList() == &list && LevelOf(*doc_.Pars[next]) == LevelOf(*doc_.Pars[par]);
 }
 
-// What joins a list takes the indents there, and so changes nothing about them.
-using TKnownIndents = std::map<const TAutoList*, TLevelIndents>;
-
-// Those whose numbers the list doesn't have stay together, each clause for itself, and bullets stay bullets. What comes
-// from this very list stands where it stood on the line.
-void Join(const TComingItems& items, const TPlaceInList& place, const TFragment& area, TKnownIndents& known) {
-  TDocEditing& doc = items.Doc;
-  TakeStylesAlong(doc, items.List, *place.List);
-  if (place.Level == items.Level && TakeFurtherLevels(doc, *place.List, items.List, items.Pars, area))
-    known.erase(place.List);
-  const auto indents = known.try_emplace(place.List);
-  if (indents.second) indents.first->second = AgreedIndents(doc, *place.List, area);
-  TLevelIndents asTheyAre;
-  asTheyAre.fill({Unset, Unset});
-  const bool comesBack = place.Level == items.Level && items.Left == place.List;
-  TAutoList* own = nullptr;
-  for (const int par : items.Pars) {
-    const int level = LevelOf(*doc.Pars[par]);
-    const int wanted = std::clamp(level + place.Level - items.Level, 0, TAutoList::LevelCount - 1);
-    const bool hasNoParts = place.List->SingleLevel && wanted > place.Level;
-    if (items.List.IsNumberedLevel(level) && (hasNoParts || doc.BuildLevelNumberText(*place.List, wanted).empty())) {
-      if (!own) (own = doc.NewAutoList())->AssignLevels(items.List);
-      FormatEachParagraph(doc, doc.GetParRange(par), {{ppList, static_cast<int32_t>(own->Handle())}});
-      continue;
-    }
-    own = nullptr;
-    const bool staysBullet = items.List.IsBulletLevel(level) && !place.List->IsBulletLevel(wanted);
-    if (!staysBullet) PutIntoList(doc, par, *place.List, wanted, comesBack ? asTheyAre : indents.first->second);
-  }
+TPlaceInList TReader::Find(int par) {
+  const TAutoList* own = CameWith(par);
+  const int level = LevelOf(*doc_.Pars[par]);
+  TAutoList* left = comers_.Moved ? comers_.Lists.at(own).Left : nullptr;
+  const auto went = went_.find({own, level});
+  TPlaceInList place;
+  const bool comesAlong = At(par).HeadingCame && !IsHeading(*doc_.Pars[par]);
+  if (left && ((comesAlong && IsNextTo(par, *left)) || IsRightAbove(par, *left)))
+    place = {left, level};
+  else if (went != went_.end() && (level == 0 || !HasEnded(went->second, par)))
+    place = went->second;
+  else if (const TRow* row = FindRow(par))
+    place = *row;
+  else if (place = FindAsPart(par); !place.List)
+    place = FindBelow(par);
+  if (!place.List) place = Begin(par);
+  went_[{own, level}] = {place, par};
+  went_.erase(went_.upper_bound({own, level}), went_.upper_bound({own, TAutoList::LevelCount}));
+  return place;
 }
 
-bool IsNumberedByStyle(const TPar& par) {
-  return par.GetStyle() && par.GetStyle()->ParFormat[ppList] == par.Format[ppList];
+void TReader::Read(int par) {
+  const TPar& item = *doc_.Pars[par];
+  TAutoList* list = item.GetList();
+  if (!list) return;
+  const int level = LevelOf(item);
+  const TStrand strand = StrandOf(item);
+  const TRow row{{list, level}, par, CameWith(par), levels_[Index(par)]};
+  read_.insert(list);
+  used_.insert(list);
+  const auto isDeeper = [&](const TRow& other) {  // than one that may look the same
+    return level > other.Level || EdgeOf(item) > EdgeOf(*doc_.Pars[other.Last]) + HalfStep;
+  };
+  TRows& rows = RowsOf(par, strand);
+  const auto place = std::ranges::find_if(rows, [&](const TRow& other) {
+    return other.List == list ? other.Level == level || (strand == snNumbers && other.Level > level)
+                              : LookAlike(*list, level, *other.List, other.Level) && !isDeeper(other);
+  });
+  rows.erase(place, strand == snNumbers || place == rows.end() ? rows.end() : place + 1);
+  rows.push_back(row);
 }
 
-// Each list that came continues one that was there, or that came to a place served before. Lists that came together
-// stay apart.
-void Merge(TDocEditing& doc, std::vector<std::vector<TAutoList*>> pasted, bool moved) {
-  if (pasted.empty()) return;
-  std::ranges::reverse(pasted);  // the last place was served first
-  const TFragment area = doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange();
-  std::map<const TAutoList*, std::vector<int>> parsOf;
-  for (const auto& lists : pasted) {
-    for (const TAutoList* list : lists) parsOf[list];
-  }
-  std::vector<int> headings;
-  std::set<int> newPars;
-  for (int par = area.Start.Par; par <= area.End.Par; par++) {
-    if (IsHeading(*doc.Pars[par])) headings.push_back(par);
-    const auto own = parsOf.find(doc.Pars[par]->GetList());
-    if (own == parsOf.end()) continue;
-    newPars.insert(par);
-    if (!IsNumberedByStyle(*doc.Pars[par])) own->second.push_back(par);
-  }
+TFragment GetArea(TDocEditing& doc) { return doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange(); }
 
+// What joins a list takes the indents there; what comes from such a one stands where it stood on the line.
+void CountAsRead(TDocEditing& doc, const TComers& comers) {
   const TDocPos caret = doc.GetPostActions().Caret;
   const TCompoundFragment selection = doc.GetPostActions().Selection;
-  std::set<const TAutoList*> waiting;
-  for (const auto& own : parsOf) waiting.insert(own.first);
-  const auto isWaiting = [&](const TAutoList& list) { return waiting.contains(&list); };
-  for (const auto& lists : pasted) {
-    for (TAutoList* list : lists) TakeRoundingOfDocument(doc, *list, isWaiting);
-  }
-  const auto isNew = [&](int par) { return newPars.contains(par); };
-  std::list<TEqualLists> kinds;
-  TKnownIndents indents;
-  for (const auto& lists : pasted) {
-    std::vector<std::tuple<TEqualLists*, TAutoList*, const std::vector<int>*>> served;
-    for (TAutoList* list : lists) {
-      const std::vector<int>& pars = parsOf[list];
-      if (pars.empty()) continue;
-      auto kind = std::ranges::find_if(kinds, [&](const TEqualLists& known) { return known.Definition.Equals(*list); });
-      if (kind == kinds.end()) {
-        kind = kinds.emplace(kinds.end(), doc, *list, area, isWaiting);
-        kind->Headings = &headings;
-        kind->Behind = caret.Offset == 0 ? caret.Par : -1;
+  const TFragment story = GetArea(doc);
+  TReader reader(doc, comers, story);
+  std::map<const TAutoList*, TLevelIndents> indents;
+  for (int par = story.Start.Par; par <= story.End.Par; par++) {
+    if (const TAutoList* own = reader.CameWith(par)) {
+      const TPlaceInList place = reader.Find(par);
+      const int level = LevelOf(*doc.Pars[par]);
+      if (place.List == own && place.Level == level) {
+      } else if (place.Level == level && place.List->Equals(*own, TAutoList::AnyStart)) {
+        FormatEachParagraph(doc, doc.GetParRange(par), {{ppList, static_cast<int32_t>(place.List->Handle())}});
+      } else {
+        const auto known = indents.try_emplace(place.List);
+        if (known.second) known.first->second = AgreedIndents(doc, *place.List, story);
+        PutIntoList(doc, par, *place.List, place.Level, known.first->second);
       }
-      std::map<const TAutoList*, bool> known;
-      const TEqualLists::TSkip cantBe = [&](const TAutoList& other) {
-        const auto entry = known.try_emplace(&other);
-        if (entry.second) entry.first->second = isWaiting(other) || HasEnded(doc, other, pars.front(), isNew);
-        return entry.first->second;
-      };
-      TAutoList* left = FindList(doc, static_cast<uint32_t>(list->Id));
-      const TComingItems items{doc, *list, pars, HighestLevel(doc, pars), *kind, cantBe, left, moved, newPars};
-      const TPlaceInList place = FindPlace(items);
-      served.emplace_back(&*kind, place.List ? place.List : list, &pars);
-      if (place.List) Join(items, place, area, indents);
     }
-    for (const auto& [kind, list, pars] : served) {
-      for (const int par : *pars) kind->Add(*list, par);
-    }
-    for (const TAutoList* list : lists) waiting.erase(list);
+    const bool isPassing = comers.Passing && par >= comers.Passing->First && par <= comers.Passing->Last;
+    if (!isPassing || comers.Lists.contains(doc.Pars[par]->GetList())) reader.Read(par);
   }
   doc.GetPostActions().Caret = caret;
   doc.GetPostActions().Selection = selection;
@@ -390,63 +469,41 @@ void Merge(TDocEditing& doc, std::vector<std::vector<TAutoList*>> pasted, bool m
 
 }  // namespace
 
-void MergePastedLists(TDocEditing& doc) { Merge(doc, std::exchange(doc.PastedLists, {}), false); }
-void MergeMovedLists(TDocEditing& doc, std::vector<TAutoList*> lists) { Merge(doc, {std::move(lists)}, true); }
+// The first list keeps the place of the text, counted from the end: what comes in front of it doesn't change that.
+void AddPastedLists(TDocEditing& doc, const TPastedLists& came) {
+  came.Lists.front()->Aliases = {GetArea(doc).End.Par - came.First, came.Count};
+  doc.PastedLists.push_back(came.Lists);
+}
 
-void JoinNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
-  const TPar& first = *doc.Pars[firstPar];
-  const TAutoList* own = first.GetList();
-  if (!own || own->IsAllBullets()) return;
-  const TAutoList* before = FindAlikeList(doc, first, firstPar - 1, -1);
-  const TAutoList* behind = FindAlikeList(doc, first, lastPar + 1, 1);
-  if ((!before && !behind) || before == own || behind == own) return;
-  FormatEachParagraph(doc, RangesOf(doc, doc.CollectListParagraphs(*own, firstPar, lastPar)),
-                      {{ppList, static_cast<int32_t>((before ? before : behind)->Handle())}});
+void MergePastedLists(TDocEditing& doc) {
+  if (doc.PastedLists.empty()) return;
+  const int end = GetArea(doc).End.Par;
+  TComers comers;
+  for (int place = 0; const auto& lists : std::exchange(doc.PastedLists, {})) {
+    const std::vector<int32_t> text = std::exchange(lists.front()->Aliases, {});
+    comers.Add(doc, text.empty() ? TPastedLists{lists} : TPastedLists{lists, end - text[0], text[1]}, place++);
+  }
+  CountAsRead(doc, comers);
+}
+
+void MergeMovedLists(TDocEditing& doc, const TPastedLists& moved) {
+  TComers comers{.Moved = true};
+  comers.Add(doc, moved, 0);
+  CountAsRead(doc, comers);
+}
+
+static void CountThere(TDocEditing& doc, const TParBlock& pars, TComers comers) {
+  comers.Texts[pars.First] = pars.Last - pars.First + 1;
+  for (int par = pars.First; par <= pars.Last; par++) {
+    if (TAutoList* list = doc.Pars[par]->GetList()) comers.Lists[list] = {list, 0};
+  }
+  if (!comers.Lists.empty()) CountAsRead(doc, comers);
 }
 
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
-  std::set<const TAutoList*> known;
-  std::vector<TAutoList*> coming;
-  for (int par = firstPar; par <= lastPar; par++) {
-    const TPar& item = *doc.Pars[par];
-    const TAutoList* list = item.GetList();
-    if (!list || known.contains(list)) continue;
-    if (StyleHasList(item) || doc.IsStyleList(*list)) {
-      if (par == firstPar || IsHeading(item)) JoinNeighbours(doc, par, lastPar);
-    } else {
-      TAutoList* copy = coming.emplace_back(doc.NewAutoList());
-      copy->AssignWithPictures(*list, doc);
-      copy->Id = static_cast<int32_t>(list->Handle());
-      FormatEachParagraph(doc, RangesOf(doc, doc.CollectListParagraphs(*list, par, lastPar)),
-                          {{ppList, static_cast<int32_t>(copy->Handle())}});
-    }
-    known.insert(item.GetList());
-  }
-  if (!coming.empty()) MergeMovedLists(doc, std::move(coming));
+  CountThere(doc, {firstPar, lastPar}, {.Moved = true});
 }
 
-void ContinueWithItems(TDocEditing& doc, const TParFormat& item, int firstPar, int lastPar) {
-  const TAutoList& list = *TAutoList::FromHandle(static_cast<uint32_t>(item[ppList]));
-  const int level = item[ppListLevel];
-  if (item[ppOutlineLevel] < BodyText) return;  // chapters are numbered for themselves
-  std::vector<int> items;
-  for (int par = firstPar; par <= lastPar; par++) {
-    const TAutoList* own = doc.Pars[par]->GetList();
-    if (own == &list) continue;
-    if (!own || LevelOf(*doc.Pars[par]) != 0) return;
-    const int32_t style = own->Level(0).NumberStyle, wanted = list.Level(level).NumberStyle;
-    if (style != wanted && !(IsBulletStyle(style) && IsBulletStyle(wanted))) return;
-    items.push_back(par);
-  }
-  const TLevelIndents indents = AgreedIndents(doc, list, doc.GetStoryRange(doc.GetStory(firstPar)));
-  const TPostActions after = doc.GetPostActions();
-  const TDocPos caret = doc.Caret;
-  for (const int par : items) PutIntoList(doc, par, list, level, indents);
-  doc.Caret = caret;
-  doc.GetPostActions().Caret = after.Caret;
-  doc.GetPostActions().Selection = after.Selection;
-}
-
-bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last) {
-  return NamesArticle(list, HighestLevel(doc, doc.CollectListParagraphs(list, first, last)));
+void CountPassedItems(TDocEditing& doc, const TParBlock& passed, const TParBlock& moved) {
+  CountThere(doc, passed, {.Moved = true, .Passing = moved});
 }

@@ -1,28 +1,29 @@
-// To which list do items belong that come from elsewhere, or to another place? To the one among whose paragraphs a
-// reader would count them; or else to the one that they left, however they were moved.
+// To which list do items belong that come from elsewhere, or to another place? To the one in which a reader would count
+// them.
 #pragma once
 
 #include <vector>
 
+#include "editing/text/ParagraphMoves.h"
+
 class TAutoList;
 class TDocEditing;
-class TParFormat;
 
-// The lists that came with text in this action join those of their place. Every action ends with it.
+// The lists of a text that came to a place. Each names the one that its items left by its Id, a handle.
+struct TPastedLists {
+  std::vector<TAutoList*> Lists;
+  int First = 0, Count = 0;  // paragraphs of that text
+};
+
+// Those that come in an action join the lists of their place when it ends: MergePastedLists.
+void AddPastedLists(TDocEditing& doc, const TPastedLists& came);
 void MergePastedLists(TDocEditing& doc);
 
-// So do lists of items that were moved within the document. Each names the one that they left by its handle.
-void MergeMovedLists(TDocEditing& doc, std::vector<TAutoList*> lists);
+// So do lists of items that were moved within the document, at once.
+void MergeMovedLists(TDocEditing& doc, const TPastedLists& moved);
 
-// An item that begins these paragraphs, and the others of its list there, count with one that they have come to touch.
-void JoinNeighbours(TDocEditing& doc, int firstPar, int lastPar);
-
-// Paragraphs have moved here: their items leave their lists, and find their place as pasted ones do.
+// Paragraphs have moved here: their items find their place as pasted ones do.
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar);
 
-// Items of another program go on with the list of an item, if they are numbered in the same way or both have bullets.
-// All stay as they are where there is other text among them, or some lie deeper.
-void ContinueWithItems(TDocEditing& doc, const TParFormat& item, int firstPar, int lastPar);
-
-// Whether its paragraphs in a range are clauses, such as "1.1", without the article that their numbers name.
-bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last);
+// Others have moved past these, which may stand on the other side of a heading now. Items that moved count later.
+void CountPassedItems(TDocEditing& doc, const TParBlock& passed, const TParBlock& moved);

@@ -41,7 +41,7 @@ void CountMovedItems(TDocEditing& doc, const TParBlock& moved, const TParBlock& 
     if (i >= now.Moved && (joined || isPassed)) parted.push_back(par);
   }
   if (!parted.empty()) {
-    for (const TFragment& run : RangesOf(doc, parted)) JoinNeighbours(doc, run.Start.Par, run.End.Par);
+    for (const TFragment& run : RangesOf(doc, parted)) CountPassedItems(doc, {run.Start.Par, run.End.Par}, moved);
   }
   CountAmongNeighbours(doc, moved.First, moved.Last);
   if (ListsOf(doc, items) != first.Lists) Remember(doc, std::move(first));

@@ -19,9 +19,9 @@ enum TAdoptedPages : uint8_t {
   apAll,  // also that it has no headers
 };
 
-// Where lists come from. Moved items know which one they left; numbered ones of another document continue only those
-// that they touch.
-enum TListOrigin : uint8_t { loCopied, loMoved, loForeign };
+// How items come. Those that come back to the place where they were cut return to their lists; all others find theirs
+// by PastedLists.h.
+enum TListOrigin : uint8_t { loCopied, loMoved, loBack };
 
 // Whether what comes in will be the document's whole text.
 bool ReplacesAll(TDocFiles& doc);
@@ -44,17 +44,12 @@ class TAdoption {
 
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs
-  void FindStyledLists();
-  std::vector<const TPar*> FindTouched(const TAutoList& list) const;
-  bool TouchesOthers(const TParFormat& item, const TAutoList& ofStyle) const;
-  int32_t PartFromStyle(const TAutoList& list);
-  void NumberAsStyle(TParFormat& format, const TPar& par) const;
+  void NumberAsStyle(TParFormat& format, const TPar& par);
   bool LeavesNumber(const TPar& par);
   TParFormat AdoptFormat(const TPar& par);
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
-  std::optional<TParFormat> FindPlaceInStyles(const TParFormat& own) const;
-  int32_t ContinueList(const TPar& par, const TParFormat& place);
+  int32_t CopyListOf(const TStyle& style, const TParFormat& own);
   void AdoptList(int32_t handle);
   void AdoptObjects(const TContent& content);
   void AdoptShape(TShape* shape);
@@ -62,21 +57,16 @@ class TAdoption {
   void AddEmptyHeaders();
   void AdoptHeaders(const TSection& section);
   void AdoptStory(const TField& field, TStory story);
-  void KeepListsApart();
 
   TDocFiles &doc_, &source_;
   const int place_;
   const TListOrigin origin_;
   std::optional<std::set<int>> plainHeadings_;  // styles of the document, once somebody asks
-  int parCount_ = 0;                            // of the block
   std::vector<TAutoList*> lists_;
-  // For lists of the source: the paragraph whose style decides where they go on, and the format of this style.
-  std::map<const TAutoList*, std::pair<TParFormat, TParFormat>> styled_;
-  std::map<std::pair<const TAutoList*, const TAutoList*>, const TAutoList*> continued_;  // by source and style
-  std::set<std::pair<const TAutoList*, int>> counted_;  // levels of these that have met a paragraph
-  const TSection* lastSection_ = nullptr;               // of the source, when the document is to look like it
-  std::vector<int> styles_;                             // by index in the source: that in the document
-  std::array<TParList, StoryCount> stories_;            // the paragraphs that wait for Finish
-  std::array<TField*, StoryCount> lastNote_{};          // the last reference to each kind of note
-  int32_t topOrder_ = 0;                                // above the shapes that the document had
+  std::map<std::pair<int32_t, int32_t>, TAutoList*> copies_;  // of styles' lists, for each of the source
+  const TSection* lastSection_ = nullptr;                     // of the source, when the document is to look like it
+  std::vector<int> styles_;                                   // by index in the source: that in the document
+  std::array<TParList, StoryCount> stories_;                  // the paragraphs that wait for Finish
+  std::array<TField*, StoryCount> lastNote_{};                // the last reference to each kind of note
+  int32_t topOrder_ = 0;                                      // above the shapes that the document had
 };

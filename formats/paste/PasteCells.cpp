@@ -727,7 +727,7 @@ void TPaster::PasteRows(size_t replaced) {
   TTableDraft before(doc_, doc_.GetTable(place.Par).First);
   const TTableBands bands(before);
   const TTableFrame frame(before);
-  TAdoption adoption(doc_, *content_, place.Par, moved_ ? loMoved : foreign_ ? loForeign : loCopied);
+  TAdoption adoption(doc_, *content_, place.Par, moved_ ? loMoved : loCopied);
   doc_.InsertBlock(std::move(adoption.Block), place);
   adoption.Finish();
   const int table = doc_.GetTable(place.Par).First, first = doc_.GetTable(place.Par).CellAt(place.Par).Row;

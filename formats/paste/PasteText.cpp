@@ -7,7 +7,6 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/fields/TypingInFields.h"
-#include "editing/formatting/PastedLists.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
@@ -105,18 +104,11 @@ void TPaster::PasteText() {
   }
   if (!inTable) FitPages();
   const TFragment place = doc_.HasSelection() ? doc_.Selection[0] : TFragment{doc_.Caret, doc_.Caret};
-  const TParFormat format = doc_.Pars[place.Start.Par]->Format;
-  const bool takesLine =
-      place.Start.Offset == 0 && place.End >= TDocPos{place.Start.Par, doc_.GetParLength(place.Start.Par) - 1};
-  const bool goesOn = (foreign_ && !replaces_) || ((foreign_ || hasOtherLists_) && takesLine);
   // Rows at the end of what is pasted join those that follow the selected ones.
   const bool rowsForRows =
       replaces_ && content_->IsRowEnd(content_->GetStoryEnd(stMainText)) && EndsWithRow(doc_, place);
   const bool readAgain = inTable || readFor_ != GetPlaceKind();
-  const int first = place.Start.Par;
   PasteAtCaret(data_, FlagsAtOnePlace(), readAgain ? nullptr : std::move(content_));
-  if (goesOn && !isFile_ && !inTable && format[ppList] > 0)
-    ContinueWithItems(doc_, format, first, doc_.Caret.Par - (doc_.Caret.Offset == 0));
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
     doc_.DeleteText({{par, 0}, {par + 1, 0}});
   // Who writes on does so behind what he has pasted, not in the next paragraph.
@@ -241,16 +233,13 @@ std::optional<TParFormat> TPaster::PasteContent(const TPasteData& data, TInsertF
   if (!seat.AsItWas && content.IsInTable(0) && StandsBelowTable(doc_, start)) JoinTableAbove(content, place);
   const TParLook there(doc_, place);
   const bool hasRows = content.TableRows.Count() > 0, inTable = doc_.IsInTable(place);
-  const bool besideItem = doc_.Pars[place]->GetList() || (standsBelow_ && doc_.Pars[place - 1]->GetList());
-  const bool joinsItems = besideItem && KindOf(*content.Pars[0]) == mkItem;
-  const bool listsApart = foreign_ || (hasOtherLists_ && !joinsItems);
   const TLookOfPlace look = GetLookForPrepared(hasRows || content.Pars.Count() > 1);
   TCompanions companions(doc_, content, isPicture);
   if (data.Prepared == piNone) TakeLooks(doc_, content, isFile_ || doc_.StateFlags[sfClipNotesDoc], data.OneOfSeveral);
   const bool joinsNote = GetPlaceKind().InNote && !seat.AsItWas;
   if (data.Prepared == piBlend || joinsNote) TakeLettersOfPlace(content, look.Chars);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
-  const TListOrigin origin = moved_ ? loMoved : listsApart ? loForeign : loCopied;
+  const TListOrigin origin = seat.AsItWas ? loBack : moved_ ? loMoved : loCopied;
   TAdoption adoption(doc_, content, place, origin, pages, wholePars || !seat.IsWords);
   const bool leavesLine = seat.TakesMark;  // when it can't take it
   if (!seat.IsWords && !seat.AsItWas) seat.TakesMark = FitBlock(adoption.Block, adoption.TailFormat, seat.TakesMark);

@@ -188,7 +188,6 @@ bool TPaster::Prepare() {
   if (content_ && readFor_ == GetPlaceKind()) return true;
   content_ = Load(data_, true);
   if (!content_) return false;
-  if (!readFor_) hasOtherLists_ = (data_.Source == TPasteData::Rtf || data_.Prepared != piNone) && HasOtherLists();
   readFor_ = GetPlaceKind();
   if (data_.Cells == ccNone && static_cast<uint32_t>(content_->TableSelection) <= ccTable) {
     data_.Cells = TCopiedCells(content_->TableSelection);
@@ -262,19 +261,6 @@ void TPaster::TakePlainText() {
   const bool areLines = content->GetStoryEnd(stMainText) > 0;
   isWholeText_ = areLines && !data_.FirstIsPart;
   if (areLines && !data_.LastIsPart && !data_.Text.ends_with(u'\n')) data_.Text += u'\n';
-}
-
-// Whether its lists are those of another document. Deeper items alone count below what they come to. Copies name their
-// lists by the handles.
-bool TPaster::HasOtherLists() const {
-  bool found = false;
-  for (int par = 0; par <= content_->GetStoryEnd(stMainText); par++) {
-    const TAutoList* list = content_->Pars[par]->GetList();
-    if (!list || content_->Pars[par]->Format[ppListLevel] > 0) continue;
-    if (data_.Prepared == piNone && FindList(doc_, static_cast<uint32_t>(list->Id))) return false;
-    found = true;
-  }
-  return found;
 }
 
 // Other programs put an empty paragraph behind a table that they copy.

@@ -46,7 +46,6 @@ class TPaster {
   TPlaceKind GetPlaceKind() const;
   std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables, bool asks = true);  // null when it fails
   std::optional<TDocColor> FindGround(const TPasteData& data) const;
-  bool HasOtherLists() const;
   bool IsWholeTable() const;
   bool IsOrdinary() const { return data_.Mode == pmPaste || data_.Mode == pmCurrentFormat; }
   void FindValues();
@@ -191,7 +190,6 @@ class TPaster {
   TTableRooms tableRooms_;                           // of the content read last
   TPagesAround around_;
   bool foreign_ = false;             // a file, or copied in another program
-  bool hasOtherLists_ = false;       // of another document
   bool beginsLine_ = false;          // the mark before it said so
   bool comesBack_ = false;           // what was there
   bool replaces_ = false;            // what was selected

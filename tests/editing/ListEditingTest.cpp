@@ -172,8 +172,7 @@ TEST(ListEditing, AStepThatIsPastedWithItsTextCountsWithTheStepBehindIt) {
     TAutoList* pasted = doc.NewAutoList();
     pasted->AssignLevels(Numbers());
     doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
-    doc.PutCaret(touches ? 2 : 1, 0);
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.Do.Run(daPaste, [&] { AddPastedLists(doc, {{pasted}, 0, touches ? 2 : 1}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), touches ? "1. - 2. - 3." : "1. - 1. - 2.");
   }
@@ -192,14 +191,14 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
     pasted->Id = static_cast<int32_t>(doc.Pars[2]->GetList()->Handle());
     doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
     doc.PutCaret(1, 0);
-    doc.Do.Run(daPaste, [&] { cut ? MergeMovedLists(doc, {pasted}) : doc.PastedLists.push_back({pasted}); });
+    doc.Do.Run(daPaste, [&] { cut ? MergeMovedLists(doc, {{pasted}}) : doc.PastedLists.push_back({pasted}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), cut ? "1. - 2. - 3." : "1. - 1. - 2.");
   }
 }
 
-// But for steps of a step, whether they lie deeper or not.
-TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfTheseHoweverTheirNumbersLook) {
+// Whatever signs stand round its number, but not steps of a step, letters or those with words.
+TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfThese) {
   const struct {
     std::u16string_view Numbers;
     int32_t Style, Indent;
@@ -208,12 +207,12 @@ TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfTheseHoweverTheirNumbersLo
   } cases[] = {
       {u"0)", nsArabic, 720, "LLOTOO", "1. 2. 3. - 1) 2)"},
       {u"0)", nsArabic, 1440, "LLOLOO", "1. 2. 1) 3. 2) 3)"},
-      {u"0)", nsLowerLetters, 720, "LLOTOO", "1. 2. 3. - a) b)"},
-      {u"0)", nsLowerLetters, 720, "LLOLOO", "1. 2. 3. 4. a) b)"},
+      {u"0)", nsLowerLetters, 720, "LLOTOO", "1. 2. a) - b) c)"},
+      {u"0)", nsLowerLetters, 720, "LLOLOO", "1. 2. a) 3. b) c)"},
       {u"0)", nsLowerLetters, 720, "LOLOTL", "1. a) 2. b) - 3."},  // "a)" and "b)" belong to "1."
       {u"0)", nsArabic, 720, "LlOLTO", "1. 1. 2. 3. - 1)"},
       {u"0.", nsArabic, 800, "TTOTLO", "- - 1. - 1. 1."},  // others part it from its list
-      {u"Art.0", nsArabic, 720, "LLOLOO", "1. 2. 3. 4. Art.1 Art.2"},
+      {u"Art.0", nsArabic, 720, "LLOLOO", "1. 2. Art.1 3. Art.2 Art.3"},
       {u"Art.0", nsArabic, 720, "LLOTOO", "1. 2. Art.1 - Art.2 Art.3"},
   };
   for (const auto& [numbers, style, indent, kinds, labels] : cases) {
@@ -288,7 +287,7 @@ TEST(ListEditing, PastedStepsCountWithThoseAroundThemOrAsBeforeWhereTheyHadNone)
   EXPECT_EQ(labels(u"\2)", {{0, 0}, {0, 1}, {0, 2}, {1, 0}, {0, 2}}), "1) 1.1 a) b) c)") << "from another level";
 }
 
-TEST(ListEditing, IndentsThatAnotherFormatHasRoundedMakeNoOtherList) {
+TEST(ListEditing, OtherIndentsMakeNoOtherList) {
   for (const int32_t off : {5, 50}) {
     TUndoneDoc doc;
     TDocBuilder(doc).Pars(5, u"x");
@@ -300,7 +299,7 @@ TEST(ListEditing, IndentsThatAnotherFormatHasRoundedMakeNoOtherList) {
       doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 4 ? pasted : list)->Handle()));
     doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
     doc.RenumberLists();
-    EXPECT_EQ(Labels(doc), off == 5 ? "1. - 2. - 3." : "1. - 2. - 1.");
+    EXPECT_EQ(Labels(doc), "1. - 2. - 3.") << off;
   }
 }
 
@@ -344,7 +343,7 @@ TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
     bool SingleLevel;  // that of the item; the list round it is the other way
     int Level;
     const char* Labels;
-  } cases[] = {{true, 0, "1. 2. 3."}, {false, 0, "1. 2. 3."}, {false, 1, "1. 1. 2."}};
+  } cases[] = {{true, 0, "1. 2. 3."}, {false, 0, "1. 2. 3."}, {false, 1, "1. 2. 3."}};
   for (const auto& [singleLevel, level, labels] : cases) {
     TUndoneDoc doc;
     TDocBuilder(doc).Pars(3, u"x");
@@ -361,8 +360,7 @@ TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
 }
 
 TEST(ListEditing, AStepOfAnotherProgramCountsWithThoseRoundIt) {
-  for (const auto& [indent, labels] :
-       {std::pair{709, "1. 2. 3."}, {1440, "1. 1. 2."}}) {  // or it is a step of the first
+  for (const int32_t indent : {709, 1440}) {
     TUndoneDoc doc;
     TDocBuilder(doc).Pars(3, u"x");
     doc.MarkPars(0, 2);
@@ -374,7 +372,7 @@ TEST(ListEditing, AStepOfAnotherProgramCountsWithThoseRoundIt) {
     doc.Pars[1]->Format.Set(ppLeftIndent, indent);
     doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
     doc.RenumberLists();
-    EXPECT_EQ(Labels(doc), labels);
+    EXPECT_EQ(Labels(doc), "1. 2. 3.") << indent;
   }
 }
 

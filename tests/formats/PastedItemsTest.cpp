@@ -7,7 +7,6 @@
 #include "document/model/FieldCodes.h"
 #include "document/view/CaretFormat.h"
 #include "editing/places/Outline.h"
-#include "formats/paste/Adoption.h"
 #include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
@@ -15,17 +14,12 @@
 #include "tests/formats/PasteOutlines.h"
 #include "tests/helpers/PictureWindow.h"
 
-TEST(Paste, HeadingsCountWithTheOthersUnlessTheyHadWordsOfTheirOwn) {
+TEST(Paste, HeadingsCountWithTheOthersWhateverTheirNumbersSaid) {
   using namespace std::string_literals;
-  for (const auto& [number, joins] : {std::pair(u""s, true),
-                                      {u"\0"s, true},
-                                      {u"(\0)"s, true},
-                                      {u"[\0]"s, true},
-                                      {u"Article \0 –"s, false},
-                                      {u"§ \0"s, false}}) {
+  for (const std::u16string& number : {u""s, u"\0"s, u"(\0)"s, u"Article \0 –"s, u"§ \0"s}) {
     TDoc source, target;
     for (TDoc* doc : {&source, &target}) {
-      ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0 heading 1;}}\s1 a\par})"));
+      ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0 heading 1;}}\s1 a\par\pard b\par})"));
       TAutoList* list = doc->NewAutoList();
       list->Levels[0].NumberText = doc == &source ? number : std::u16string(1, u'\0');
       TParFormat& heading = doc->Styles[doc->Styles.IndexOfId(siHeading1)]->ParFormat;
@@ -33,10 +27,10 @@ TEST(Paste, HeadingsCountWithTheOthersUnlessTheyHadWordsOfTheirOwn) {
       heading.Set(ppListLevel, 0);
       doc->Pars[0]->Format.Set(ppList, heading[ppList]);
     }
-    const TAdoption adopted(target, source, 0);
-    const int32_t list = (*adopted.Block.Pars[0].Format)[ppList];
-    EXPECT_GT(list, 0);
-    EXPECT_EQ(list == target.Pars[0]->Format[ppList], joins);
+    source.Select(source.GetParRange(0));
+    target.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
+    EXPECT_EQ(target.Pars[1]->GetList(), target.Pars[0]->GetList()) << WideToUtf8(number);
   }
 }
 
@@ -127,7 +121,7 @@ TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
   } cases[] = {
       {{"11", "33", "5"}, "1.2.3.4.5.", 1},  // they follow each other: one that is added moves all behind it
       {{"11", "1"}, "1.2.3.", 1},
-      {{"11", "77", "99", "1"}, "1.2.7.8.9.10.11.", 2},
+      {{"11", "77", "99", "1"}, "1.2.3.4.5.6.7.", 1},
       {{"77", "7"}, "7.8.9.", 1},  // as from a copy in the same document
       {{"1", "1155"}, "1.2.3.5.6.", 2},
       {{"55", "33", "11"}, "1.2.3.4.5.6.", 1, true},
@@ -381,7 +375,7 @@ TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
       {plain, {copy, other, copy}, "A A1 A2 B B1 B2 C C1 C2 "},
       {levels + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 2 21 22 3 31 32 "},
       {levels + R"(\s1\ls1 x\par\pard)", {fromItem}, "1 11 2 21 22 "},
-      {simple + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 A A1 A2 B B1 B2 "},
+      {simple + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 2 21 22 3 31 32 "},
   };
   for (const auto& [target, chapters, numbers] : cases) {
     TDoc doc;
@@ -619,7 +613,7 @@ TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
   } cases[] = {{true, items, 3, "1.2.3.4.5.6."},
                {false, items, 3, "1.2.3.4.5.6."},
                {false, items, 5, "1.2.3.4.5."},
-               {false, {{2, 0}, {5, 0}}, 0, "1.1.2.3.4."},
+               {false, {{2, 0}, {5, 0}}, 0, "1.2.3.4.5."},
                {false, textAndItem, 5, "1.2.3.1."}};
   for (const auto& [here, copied, place, numbers] : cases) {
     TDoc doc, other;
