@@ -461,8 +461,11 @@ void TDocActions::InsertSectionBreak(TBreakKind kind) {
     // Behind a letter with its letterhead, the next letter begins.
     const bool nextLetter = place == TDocPos{doc_.GetStoryEnd(stMainText), doc_.GetParLength(place.Par) - 1} &&
                             (hasText(hsFirstHeader) || hasText(hsFirstFooter));
-    const bool titleOfAll =
-        !nextLetter && doc_.GetSection(place.Par)->Index == 0 && std::ranges::count_if(doc_.Sections, hasTitle) == 1;
+    // The chapters are like the first one, unless that stands behind a cover.
+    const int32_t level = doc_.Pars[place.Par]->Format[ppOutlineLevel];
+    const bool nextChapter = level < BodyText && place.Offset == 0 && doc_.Pars[0]->Format[ppOutlineLevel] == level;
+    const bool titleOfAll = !nextLetter && !nextChapter && doc_.GetSection(place.Par)->Index == 0 &&
+                            std::ranges::count_if(doc_.Sections, hasTitle) == 1;
     doc_.InsertSectionBreak(kind, BeforeDropCap(doc_, place));
     const TSection* ended = doc_.Caret.Par > 0 ? doc_.Pars[doc_.Caret.Par - 1]->GetSectionBreak() : nullptr;
     if (ended && kind != sbContinuous) ReplacePageBreaks(doc_, *ended, false);

@@ -639,6 +639,18 @@ TEST(SectionEditing, ABreakBehindTheTitlePageMakesNoSecondOne) {
   }
 }
 
+TEST(SectionEditing, ChaptersThatBecomeSectionsAllBeginWithATitlePage) {
+  for (const bool cover : {false, true}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Par(u"Un", {{ppOutlineLevel, cover ? BodyText : 0}}).Par(u"a").Par(u"Deux", {{ppOutlineLevel, 0}});
+    doc.Sections[0]->PageSetup.TitlePage = 1;
+    doc.SetCaretAt(2, 0);
+    doc.Act([&] { doc.Do.InsertSectionBreak(sbOddPage); });
+    ASSERT_EQ(doc.Sections.size(), 2u);
+    EXPECT_EQ(doc.Sections[1]->PageSetup.TitlePage, !cover);
+  }
+}
+
 TEST(SectionEditing, TextBelowATitleBecomesNoTitlePageWhenABreakInItGoes) {
   TUndoneDoc doc;
   TDocBuilder(doc).SectionBreak(sbContinuous, u"Titre").SectionBreak(sbContinuous, u"a").Par(u"b");
