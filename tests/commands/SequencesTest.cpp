@@ -4,6 +4,7 @@
 #include <map>
 #include <random>
 
+#include "document/layout/FieldResults.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/text/Text.h"
@@ -79,6 +80,7 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
       Doc.RewrapAll();
       Doc.FreePages();
       Doc.PaginateAll();
+      UpdatePageFields(Doc);  // how many pages there are now
       return TDescriber(Doc).Describe();
     };
     const std::string before = describe();
