@@ -16,7 +16,6 @@
 #include "editing/undo/Undo.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Copy.h"
-#include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ViewOptions.h"

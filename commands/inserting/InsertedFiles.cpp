@@ -11,7 +11,6 @@
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
 #include "formats/paste/Copy.h"
-#include "formats/paste/Paster.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"

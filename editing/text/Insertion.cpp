@@ -31,6 +31,7 @@
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
+#include "editing/text/Seams.h"
 #include "editing/text/SpaceAtGap.h"
 #include "editing/text/TypedHighlight.h"
 #include "editing/text/WholeParagraphs.h"
@@ -715,7 +716,8 @@ int FindFollowingPar(TDocEditing& doc, const TFragment& range) {
 void JoinFollowingPar(TDocEditing& doc, const TFragment& range, int last) {
   const TPar& first = *doc.Pars[range.Start.Par];
   const bool joins = !doc.IsInTable(last) || doc.InSameCell(range.Start.Par, last);
-  if (range.Start.Par != last && !first.OnlyBreaksBefore(range.Start.Offset) && joins)
+  const bool hasTextBefore = !first.OnlyBreaksBefore(range.Start.Offset);
+  if (range.Start.Par != last && !LooksAsBehind(mkText, hasTextBefore, KindOf(*doc.Pars[last])) && joins)
     LetTextFollow(doc, last, first.Format[ppStyle]);
 }
 

@@ -99,6 +99,17 @@ TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
       .Own = true};
 }
 
+// What was read for one place comes to another. It is read once more when that is of another kind, or when the text has
+// moved: the names of the bookmarks that went are free again.
+void PasteRead(TDocFiles& doc, TPastedContent& content, const TPasteData& data) {
+  std::optional<TPastedContent> again;
+  if (data.IsMoved || !content.IsFor(doc)) {
+    again = ReadContent(doc, data);
+    if (!again) throw EAbort();
+  }
+  TPaster(doc, again ? *again : content).Run();
+}
+
 }  // namespace
 
 TCompoundFragment GetCopiedRanges(TDocFiles& doc) {
@@ -169,8 +180,8 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
   TPasteData data = leavesTable && cells != ccNone ? Copy(doc, GetCellRuns(doc, cells, false)) : CopySelection(doc);
   data.Select = true;
   doc.Selection = shown;
-  TPaster copy(doc, data);
-  if (!copy.Prepare()) return;  // nothing goes that could not come back
+  std::optional<TPastedContent> content = ReadContent(doc, data);
+  if (!content) return;  // nothing goes that could not come back
   doc.Do.Run(
       daCopyFragmentsTo,
       [&] {
@@ -186,10 +197,8 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
         }
         doc.Selection.Reset();
         doc.Caret = target;
-        std::optional<TPaster> moved;  // read once more: the names of the bookmarks that went are free again
-        TPaster& paster = move ? moved.emplace(doc, std::move(data), true) : copy;
-        if (!paster.Prepare()) throw EAbort();
-        paster.Run();
+        data.IsMoved = move;
+        PasteRead(doc, *content, data);
       },
       move ? std::optional(ukMove) : std::nullopt);
 }
@@ -197,8 +206,8 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
 void DuplicateSelection(TDocFiles& doc) {
   TPasteData data = CopySelection(doc);
   data.Select = true;
-  TPaster paster(doc, std::move(data));
-  if (!paster.Prepare()) return;
+  std::optional<TPastedContent> content = ReadContent(doc, data);
+  if (!content) return;
   TCompoundFragment whole = doc.Selection;
   doc.ExtendOverFollowingCollapsed(whole);
   const TDocPos end = whole[0].End;
@@ -213,8 +222,7 @@ void DuplicateSelection(TDocFiles& doc) {
       doc.InsertText(u"\r", {end.Par, end.Offset - 1});
     }
     doc.Caret = behindMark ? TDocPos{doc.GetVMergeOriginPar(end.Par + 1), 0} : end;
-    if (!paster.Prepare()) throw EAbort();
-    paster.Run();
+    PasteRead(doc, *content, data);
     if (!needsPlace || doc.Caret.Offset > 0) return;
     const bool isCopy = doc.Caret.Par == end.Par + 1;  // of a mark alone
     const TDocPos last = doc.GetParEndPos(doc.Caret.Par - !isCopy);

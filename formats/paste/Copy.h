@@ -15,6 +15,15 @@ std::u16string CopySelectionAsText(TDocFiles& doc, bool withNumbers = true);
 
 // At the caret, or in the place of the selection; false when it can't be read.
 bool Paste(TDocFiles& doc, TPasteData data);
+
+enum TPasted : uint8_t {
+  ptNothing,  // it can't be read
+  ptAll,
+  ptWithoutHeaders,  // of a file: see TPagesAround
+};
+// The same, and what became of it. moved: the text was cut from this document, and stands nowhere in it.
+TPasted PasteInto(TDocFiles& doc, TPasteData data, bool moved = false);
+
 void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move);
 void DeleteMovedSelection(TDocFiles& doc);  // inside of an action, when a copy of it has gone elsewhere
 void DuplicateSelection(TDocFiles& doc);

@@ -1,23 +1,24 @@
-// Pasting into tables: as new rows or columns, over the cells from the caret on, or into the cells that are selected.
 // A table is named by its first paragraph, which none of this moves.
+#include "formats/paste/PasteCells.h"
+
 #include <algorithm>
 #include <map>
 #include <numeric>
 #include <ranges>
 #include <set>
 
-#include "document/model/CellPadding.h"
 #include "document/model/StateFlags.h"
-#include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/tables/TableBands.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
-#include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/CellEdges.h"
 #include "formats/paste/LetterColors.h"
+#include "formats/paste/PastePlace.h"
+#include "formats/paste/PastedRows.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
@@ -26,118 +27,6 @@
 namespace {
 
 void SayTooManyCells() { Host().ShowMessageBox(TooManyColumns, bkInformation, bbOk); }
-
-// The first cell that reaches beyond an edge; behind the last one when none does.
-int CellBehind(const TRowFormat& row, int32_t edge) {
-  int index = 0;
-  while (index < row.CellCount() && WidthDiff(row.CellRight(index), edge) <= 0) index++;
-  return index;
-}
-
-int32_t CellWidth(const TRowFormat& row, int index) { return row.CellRight(index) - row.CellLeft(index); }
-int32_t WidthOf(const TRowFormat& row) { return row.Cells.back().RightEdge - row.LeftEdge; }
-
-// The cell looks like another one, and keeps its place.
-void TakeLook(TTableCell& cell, const TTableCell& other) {
-  const int32_t edge = cell.RightEdge;
-  cell = other;
-  cell.RightEdge = edge;
-}
-
-// A cell becomes two; the text stays in the first.
-void PartCell(TTableDraft::TRow& row, int index, int32_t edge) {
-  const int32_t behind = row.CellRight(index) - edge;
-  row.InsertCell(index + 1, row.Cell(index), row.Text(index).Blank(), behind);
-  row.MoveEdges(index, -behind);
-}
-
-// If one lies across the place.
-void PartCellAt(TTableDraft::TRow& row, int32_t edge) {
-  const int index = CellBehind(row, edge);
-  if (index < row.CellCount() && WidthDiff(edge, row.CellLeft(index)) > 0) PartCell(row, index, edge);
-}
-
-// The columns from an edge on: those of the caret's row, unless another one has more and all are needed.
-TRowFormat ColumnsOf(const TTable& table, size_t row, int32_t edge, int count) {
-  const auto columns = [&](const TTable::TRow& each) { return each.Row->CellCount() - CellBehind(*each.Row, edge); };
-  if (columns(table.Rows[row]) >= count) return *table.Rows[row].Row;
-  return *std::ranges::max_element(table.Rows, {}, columns)->Row;
-}
-
-// The right edge of so many columns from another edge on.
-int32_t EdgeBehind(const TRowFormat& columns, int32_t edge, int count) {
-  return columns.CellRight(std::min(CellBehind(columns, edge) + count, columns.CellCount()) - 1);
-}
-
-// A title, say, stands across the columns between two edges and others.
-bool HasCellAcross(const TRowFormat& row, int32_t left, int32_t right) {
-  const int index = CellBehind(row, left);
-  return index < row.CellCount() &&
-         (WidthDiff(row.CellLeft(index), left) < 0 || WidthDiff(row.CellRight(index), right) > 0);
-}
-
-using TEdges = std::vector<int32_t>;  // of columns, or of a row's cells
-
-TEdges EdgesFrom(const TRowFormat& row, int first, int count) {
-  TEdges edges = {row.CellLeft(first)};
-  for (int c = first; c < std::min(first + count, row.CellCount()); c++) edges.push_back(row.CellRight(c));
-  return edges;
-}
-
-// A row laid over columns: by edge, how many of them lie before it. A cell has those whose middle it covers, but one
-// at least.
-std::vector<int> LayOver(const TEdges& columns, const TEdges& row) {
-  const int count = static_cast<int>(columns.size()) - 1, cells = static_cast<int>(row.size()) - 1;
-  std::vector<int> places = {0};
-  for (int c = 1; c <= cells; c++) {
-    const int32_t right = row[static_cast<size_t>(c)] - row[0] + columns[0];
-    int place = 0;
-    while (place < count && (columns[static_cast<size_t>(place)] + columns[static_cast<size_t>(place) + 1]) / 2 < right)
-      place++;
-    places.push_back(std::max(std::min(place, count - (cells - c)), places.back() + 1));
-  }
-  return places;
-}
-
-// The cells that begin in so many columns from an edge on. Where others have more there, some are merged.
-int CountCellsIn(const TRowFormat& row, int32_t edge, int32_t right, int count) {
-  int cells = 0;
-  for (int c = 0; c < row.CellCount(); c++)
-    cells += WidthDiff(row.CellLeft(c), edge) >= 0 && WidthDiff(row.CellLeft(c), right) < 0;
-  return std::min(cells, count);
-}
-
-// At the end of the row, empty, and like the last one.
-void AddCell(TTableDraft::TRow& row, int32_t width) {
-  const int last = row.CellCount() - 1;
-  TTableCell cell = row.Cell(last);
-  cell.VMerged = cell.VMergeFirst = false;
-  row.InsertCell(last + 1, cell, row.Text(last).Blank(), width);
-}
-
-// Where some rows go on beyond the edge at which the table ended, the others get the same columns.
-void WidenRows(TTableDraft& draft, int32_t edge) {
-  const std::vector<TTableDraft::TRow*> rows = draft.AllRows();
-  const TRowFormat widest =
-      **std::ranges::max_element(rows, {}, [](const auto* row) { return row->Cells.back().RightEdge; });
-  for (TTableDraft::TRow* row : rows) {
-    if (WidthDiff(row->Cells.back().RightEdge, edge) != 0) continue;
-    for (int c = CellBehind(widest, edge); c < widest.CellCount() && row->CellCount() < TRowFormat::MaxCells; c++)
-      AddCell(*row, CellWidth(widest, c));
-  }
-}
-
-// Empty ones at the right, until there are so many.
-void AddColumns(TDocEditing& doc, int par, int count) {
-  TTableDraft draft(doc, par);
-  const TTableFrame frame(draft);
-  for (TTableDraft::TRow* row : draft.AllRows()) {
-    const int32_t width = WidthOf(*row) / row->CellCount();
-    while (row->CellCount() < count) AddCell(*row, width);
-  }
-  frame.Settle(draft);
-  draft.WriteAsItIs();
-}
 
 // Rows of values share the room of one that was a place to write in.
 void ShareHeight(TTableDraft& draft, int first, int count) {
@@ -166,20 +55,6 @@ std::u16string GetTextOfCell(TDocFiles& doc, int par) {
 // What is pasted is repeated where it fills the selected cells evenly. Seven values in eight cells leave the last one.
 size_t CountFilled(size_t cells, size_t pieces) { return cells % pieces == 0 ? cells : std::min(cells, pieces); }
 
-// That of the table at the caret: in a column of the page, it is less than the page has.
-int32_t GetRoomForTable(TDocFiles& doc) {
-  const TTable& table = GetFittedTable(doc, doc.GetSelStartPos().Par);
-  return table.Rows.empty() ? GetCaretPageSetup(doc).TextWidth() : table.Rows[0].Row->AvailableWidth;
-}
-
-// Where the caret can stand: not in a cell that goes on from the row above.
-int FirstOpenPar(const TTable& table, size_t row) {
-  for (auto cell = table.Cells.begin() + table.Rows[row].FirstCell; cell->First < table.Rows[row].Last; ++cell) {
-    if (!cell->Continuation) return cell->First;
-  }
-  return table.Rows[row].First;
-}
-
 // Columns with text below their heading say where it stands. Those of an empty form don't say it yet.
 std::set<int> FindFilledColumns(TDocFiles& doc, const TTable& table) {
   std::set<int> columns;
@@ -192,27 +67,445 @@ std::set<int> FindFilledColumns(TDocFiles& doc, const TTable& table) {
 
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
-}  // namespace
+struct TCellText {
+  TPasteData Data;
+  std::optional<TTextBlock> Block;  // when nothing but text was copied: no cell needs to be read for itself
+  TParFormat Format;                // of its last paragraph
+  TDocColor Ground = AutoColor;     // under the block
+  bool IsThere = false;             // and stays as it is
+  bool AreWords = false;            // which look like the text there
+};
+struct TCopiedRow {
+  TRowFormat Format;
+  std::vector<TCellText> Cells;
+  std::vector<std::u16string> Texts;  // the same as plain text
+  int Across = -1;                    // the cell that went on beyond the copied columns
+};
+struct TGrid {
+  int Rows, Columns;  // of the widest row
+};
 
-std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
-  if (!values_.empty()) return RowsOfValues();
-  const TTable table = content_->GetTable(0);
-  FitTableRowsToWidth(content_->GetTableRows(0), GetRoomForTable(doc_), false);
+// --- What was copied
+
+std::vector<TCopiedRow> RowsOfValues(const TPastedContent& content) {
+  TPasteData value = content.Data;
+  std::vector<TCopiedRow> rows;
+  for (const std::vector<std::u16string>& texts : content.Values) {
+    TCopiedRow& row = rows.emplace_back();
+    for (const std::u16string& text : texts) {
+      value.Text = text;
+      row.Cells.push_back({value, {}, {}});
+      row.Format.Cells.emplace_back().RightEdge = static_cast<int32_t>(row.Cells.size());  // all are as wide
+    }
+  }
+  return rows;
+}
+
+TGrid CopiedGrid(const TPastedContent& content) {
+  if (!content.Values.empty())
+    return {static_cast<int>(content.Values.size()), static_cast<int>(content.Values[0].size())};
+  const TList<TTableRow*> rows = content.Text.Doc->GetTableRows(0);
+  return {rows.Count(), (*std::ranges::max_element(rows, {}, &TTableRow::CellCount))->CellCount()};
+}
+
+size_t CountCopiedCells(const TPastedContent& content) {
+  if (!content.Values.empty()) return content.Values.size() * content.Values[0].size();
+  return static_cast<size_t>(std::ranges::count_if(content.Text.Doc->GetTable(0).Cells, [&](const TTable::TCell& cell) {
+    return !cell.Continuation && !content.Text.Doc->IsRowEnd(cell.First);
+  }));
+}
+
+TValues CopiedTexts(const TPastedContent& content) {
+  if (!content.Values.empty() || !content.Text.Doc || !content.Text.Doc->IsInTable(0)) return content.Values;
+  const TTable& table = content.Text.Doc->GetTable(0);
+  TValues texts(table.Rows.size());
+  for (const TTable::TCell& cell : table.Cells) {
+    if (!content.Text.Doc->IsRowEnd(cell.First))
+      texts[static_cast<size_t>(cell.Row)].push_back(GetTextOfCell(*content.Text.Doc, cell.First));
+  }
+  return texts;
+}
+
+// By row: whether a spreadsheet gave it no text at all. Such rows leave titles as they are.
+std::vector<bool> FindBlankRows(const TPastedContent& content) {
+  std::vector<bool> blank;
+  if (!content.Filling) return blank;
+  for (const auto& row : CopiedTexts(content)) blank.push_back(std::ranges::all_of(row, &std::u16string::empty));
+  return blank;
+}
+
+// --- The cells there
+
+// Those that no merge hides.
+std::vector<TTable::TCell> GetOpenCells(TDocFiles& doc) {
+  std::vector<TTable::TCell> cells;
+  for (const int index : GetSelectedCells(doc)) {
+    const TTable::TCell& cell = doc.GetTable(GetFirstSelectedPar(doc)).Cells[static_cast<size_t>(index)];
+    if (!cell.Continuation) cells.push_back(cell);
+  }
+  return cells;
+}
+
+// The first row with text that isn't selected where the copied cells would go, from the given paragraph's on. What a
+// spreadsheet brings too, such as the same headings, isn't in the way.
+std::optional<int> FindRowInTheWay(TDocFiles& doc, int par, const TGrid& copied, const std::vector<bool>& blank = {},
+                                   const TValues& texts = {}) {
+  const TTable table = doc.GetTable(par);
+  const TTable::TCell start = table.CellAt(par);
+  const int32_t edge = table.Rows[static_cast<size_t>(start.Row)].Row->CellLeft(start.Index);
+  const TRowFormat columns = ColumnsOf(table, static_cast<size_t>(start.Row), edge, copied.Columns);
+  const int32_t right = EdgeBehind(columns, edge, copied.Columns);
+  const std::vector<int> selected = doc.HasSelection() ? GetSelectedCells(doc) : std::vector<int>();
+  for (int i = 0; i < static_cast<int>(table.Cells.size()); i++) {
+    const TTable::TCell& cell = table.Cells[static_cast<size_t>(i)];
+    if (cell.Row < start.Row || cell.Row >= start.Row + copied.Rows || doc.IsRowEnd(cell.First)) continue;
+    const TRowFormat& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
+    const auto line = static_cast<size_t>(cell.Row - start.Row);
+    if (line < blank.size() && blank[line] && HasCellAcross(row, edge, right)) continue;
+    const int first = CellBehind(row, edge), across = first < row.CellCount() && row.CellLeft(first) < edge;
+    const int behind = first + across + CountCellsIn(row, edge, right, copied.Columns);
+    if (cell.Index < first || cell.Index >= behind || std::ranges::binary_search(selected, i)) continue;
+    const std::u16string text = GetTextOfCell(doc, cell.First);
+    if (text.empty() || (line < texts.size() && std::ranges::find(texts[line], text) != texts[line].end())) continue;
+    return cell.Row;
+  }
+  return std::nullopt;
+}
+
+std::optional<int> FindRowInTheWay(TDocFiles& doc, int par, const TPastedContent& content) {
+  const TGrid copied = CopiedGrid(content);
+  const bool knows = content.Filling && copied.Rows > 1;
+  return FindRowInTheWay(doc, par, copied, FindBlankRows(content), knows ? CopiedTexts(content) : TValues());
+}
+
+// From the caret on there are empty cells for the copied ones. Rows are rows here, too, wherever the caret is: but for
+// a table of fewer columns, and what is narrower than this one.
+bool FillsEmptyCells(TDocFiles& doc, const TPastedContent& content) {
+  const TGrid copied = CopiedGrid(content);
+  const TTable table = doc.GetTable(doc.Caret.Par);
+  const TTable::TCell start = table.CellAt(doc.Caret.Par);
+  const auto widest = std::ranges::max_element(table.Rows, {}, [](const auto& row) { return row.Row->CellCount(); });
+  const int columns = widest->Row->CellCount();
+  if (AreRows(content.Data.Cells)) {
+    const bool narrower = WidthDiff(WidthOf(*content.Text.Doc->GetTableRow(0)), WidthOf(*widest->Row)) < 0;
+    if (copied.Columns >= columns || (content.Data.Cells == ccRows && !narrower)) return false;
+  } else if (content.Data.Cells != ccColumns) {
+    return false;
+  }
+  return !doc.IsRowEnd(doc.Caret.Par) && start.Index + copied.Columns <= columns &&
+         (content.Data.Cells == ccTable || start.Row + copied.Rows <= std::ssize(table.Rows)) &&
+         !FindRowInTheWay(doc, doc.Caret.Par, content);
+}
+
+// The cell is one to write in, an answer in a form, say: a frame of its own; or the table has text, and far fewer
+// columns than come; or no more, and the cell waits beside its label.
+bool IsBoxFor(TDocFiles& doc, const TGrid& copied) {
+  const TTable table = doc.GetTable(doc.Caret.Par);
+  const TTable::TCell& caret = table.CellAt(doc.Caret.Par);
+  const auto hasText = [&](const TTable::TCell& cell) {
+    return !doc.IsRowEnd(cell.First) && !GetTextOfCell(doc, cell.First).empty();
+  };
+  int columns = 0;
+  for (const TTable::TRow& row : table.Rows) columns = std::max(columns, row.Row->CellCount());
+  const bool hasLabel = caret.Index > 0 && !hasText(caret) && hasText(*(&caret - 1));
+  const bool isFrame = table.Rows.size() == 1 && columns == 1;
+  return (copied.Columns >= 2 * columns && (isFrame || std::ranges::any_of(table.Cells, hasText))) ||
+         (copied.Columns >= columns && hasLabel);
+}
+
+// A block comes upon another one, and doesn't fill it evenly several times.
+bool IsLaidOverSelection(TDocFiles& doc, const TPastedContent& content) {
+  std::map<int, int> cells;  // by selected row
+  for (const TTable::TCell& cell : GetOpenCells(doc)) cells[cell.Row]++;
+  if (cells.empty()) return false;  // only what merged cells hide is selected
+  const TGrid copied = CopiedGrid(content);
+  const int rows = static_cast<int>(cells.size()), columns = std::ranges::max(cells | std::views::values);
+  const bool repeated =
+      rows * columns > copied.Rows * copied.Columns && rows % copied.Rows == 0 && columns % copied.Columns == 0;
+  return copied.Rows > 1 && copied.Columns > 1 && !repeated && GetSelectedColumns(doc).size() == 1;
+}
+
+// As many rows as are selected, some of them blank, and as many columns: a title takes the place of several cells.
+bool FitsAroundTitles(TDocFiles& doc, const TPastedContent& content) {
+  const TGrid copied = CopiedGrid(content);
+  const std::vector<bool> blank = FindBlankRows(content);
+  std::map<int, int> cells;  // by selected row
+  for (const TTable::TCell& cell : GetOpenCells(doc)) cells[cell.Row]++;
+  if (cells.size() != blank.size()) return false;
+  auto isBlank = blank.begin();
+  return std::ranges::all_of(cells, [&](const auto& row) { return *isBlank++ || row.second == copied.Columns; });
+}
+
+// The text of a table that was selected as a whole doesn't stay beside the new one.
+void ClearCellsBeyond(TDocFiles& doc, int table, const TGrid& copied) {
+  const TDocPos caret = doc.Caret;
+  const std::vector<TTable::TCell> cells = doc.GetTable(table).Cells;
+  for (size_t i = cells.size(); i-- > 0;) {
+    const bool beyond = cells[i].Row >= copied.Rows || cells[i].Index >= copied.Columns;
+    if (!beyond || doc.IsRowEnd(cells[i].First)) continue;
+    if (const TFragment text = GetCellText(doc, cells[i].First); !IsFragmentEmpty(text)) doc.DeleteText(text);
+  }
+  PlaceCaret(doc, caret);
+}
+
+bool HasText(TDocFiles& doc, const TTableDraft::TRow& row, int cell, const std::u16string& text) {
+  const TTableDraft::TParRef& par = row.Texts[static_cast<size_t>(cell)].Pars[0];
+  return par.Kind == TTableDraft::TParRef::Itself && GetTextOfCell(doc, par.Par) == text;
+}
+
+// The selected cells that take these lines. Titles, which go on beyond the selected columns, stay as they are: blank
+// lines that come upon them are left out. Only what has text for the titles too replaces them.
+template <class TLine>
+std::vector<TTable::TCell> GetCellsFor(TDocFiles& doc, std::vector<TLine>& lines, const std::vector<bool>& blank) {
+  const std::vector<TTable::TCell> cells = GetOpenCells(doc);
+  const auto columns = GetSelectedColumns(doc);
+  std::vector<TTable::TCell> own;
+  std::vector<bool> titles;  // by selected row
+  for (size_t i = 0; i < cells.size(); i++) {
+    const TRowFormat& row = *doc.GetTableRow(cells[i].First);
+    const int32_t left = row.CellLeft(cells[i].Index), right = row.CellRight(cells[i].Index);
+    const bool across = std::ranges::any_of(columns, [&](const auto& column) {
+      return WidthDiff(left, column.second) < 0 && WidthDiff(right, column.first) > 0 &&
+             (WidthDiff(left, column.first) < 0 || WidthDiff(right, column.second) > 0);
+    });
+    if (i == 0 || cells[i].Row != cells[i - 1].Row) titles.push_back(true);
+    if (across) continue;
+    titles.back() = false;
+    own.push_back(cells[i]);
+  }
+  if (own.empty() || own.size() == cells.size()) return cells;
+
+  const auto rows = static_cast<size_t>(std::ranges::count(titles, false));
+  const auto firstOwn = static_cast<size_t>(std::ranges::find(titles, false) - titles.begin());
+  for (size_t first = 0; first <= firstOwn && first + lines.size() <= titles.size(); first++) {
+    std::vector<TLine> kept;
+    bool fits = first + lines.size() > firstOwn;
+    for (size_t i = 0; i < lines.size(); i++) fits &= !titles[first + i] || (i < blank.size() && blank[i]);
+    if (!fits) continue;
+    for (size_t i = 0; i < lines.size(); i++) {
+      if (!titles[first + i]) kept.push_back(std::move(lines[i]));
+    }
+    lines = std::move(kept);
+    return own;
+  }
+  return lines.size() <= rows ? own : cells;
+}
+
+// By row: tab stops that keep its cells in their columns, and amounts under each other.
+std::vector<int> MakeTabsOfRows(TDocFiles& doc, const TPastedContent& content) {
+  std::vector<int> tabs;
+  if (!content.Text.Doc) return tabs;
+  const TTable table = content.Text.Doc->GetTable(0);
+  constexpr int32_t Gap = 100;  // behind an amount that ends where the next column begins
+  const int32_t room = doc.GetCaretTextAreaSize().cx;
+  FitTableRowsToWidth(content.Text.Doc->GetTableRows(0), room, false);
+  int32_t width = room;
+  for (const TTable::TRow& row : table.Rows) width = std::max(width, WidthOf(*row.Row));
+  for (const TTable::TRow& row : table.Rows) {
+    const auto place = [&](int32_t edge) { return MulDiv(edge - row.Row->LeftEdge, room, width); };
+    TTabTable stops;
+    for (int c = 1; c < row.Row->CellCount(); c++) {
+      const TTable::TCell& cell = table.Cells[static_cast<size_t>(row.FirstCell + c)];
+      const int32_t alignment = content.Text.Doc->Pars[cell.First]->Format[ppAlignment];
+      const int32_t left = place(row.Row->CellLeft(c)), right = place(row.Row->CellRight(c));
+      if (alignment == paRight)
+        stops.AddStop(right, tkRight);
+      else if (alignment == paCenter)
+        stops.AddStop((left + right) / 2, tkCenter);
+      else
+        stops.AddStop(left + Gap);
+    }
+    tabs.push_back(TabManager->AddTable(stops));
+  }
+  return tabs;
+}
+
+// Several lines with equally many tabs are rows of cells, unless they fill the selected ones in any way.
+bool TakeValuesOfLines(TPastedContent& content, size_t selected) {
+  if (!content.Text.Doc) return false;
+  TValues rows;
+  for (int par = 0; par <= content.Text.Doc->GetStoryEnd(stMainText); par++) {
+    if (!IsPlain(*content.Text.Doc->Pars[par])) return false;
+    std::u16string text = content.Text.Doc->GetRangeText({{par, 0}, content.Text.Doc->GetParEndPos(par)});
+    text.resize(text.find_last_not_of(u"\r\n") + 1);
+    std::vector<std::u16string>& row = rows.emplace_back(1);
+    for (const char16_t c : text) {
+      if (c == u'\t')
+        row.emplace_back();
+      else
+        row.back() += c;
+    }
+  }
+  while (rows.size() > 1 && rows.back() == std::vector<std::u16string>(1)) rows.pop_back();
+  const size_t columns = rows[0].size();
+  if (rows.size() < 2 || columns < 2 || rows.size() * columns == selected) return false;
+  if (std::ranges::any_of(rows, [&](const auto& row) { return row.size() != columns; })) return false;
+  content.TakeValues(std::move(rows));
+  return true;
+}
+
+// --- Columns of another table
+
+// Copied cells that went on beyond the copied columns: of their width, only the part in these is new.
+void FindCellsAcross(std::vector<TCopiedRow>& rows) {
+  const auto widthOf = [](const TCopiedRow& row) { return row.Format.Cells.back().RightEdge - row.Format.LeftEdge; };
+  const int32_t width = widthOf(*std::ranges::min_element(rows, {}, widthOf));
+  for (TCopiedRow& row : rows) {
+    const int32_t beyond = WidthDiff(widthOf(row), width);
+    const int count = std::min(row.Format.CellCount(), static_cast<int>(row.Texts.size()));
+    for (int c = 0; beyond > 0 && row.Across < 0 && c < count; c++) {
+      if (WidthDiff(CellWidth(row.Format, c), beyond) > 0) row.Across = c;
+    }
+    if (row.Across < 0) ScaleRow(row.Format, row.Format.LeftEdge, widthOf(row), width);
+    for (int c = row.Across; c >= 0 && c < row.Format.CellCount(); c++)
+      row.Format.Cells[static_cast<size_t>(c)].RightEdge -= beyond;
+  }
+}
+
+// Answers where the copied cells went. What went across and stands in the row already isn't said twice; and where
+// nothing else is to be said, a cell that lies across the place grows.
+int InsertCopied(TDocFiles& doc, TTableDraft::TRow& row, int32_t edge, TCopiedRow& copied) {
+  int index = CellBehind(row, edge);
+  const bool inside = index < row.CellCount() && WidthDiff(edge, row.CellLeft(index)) > 0;
+  int across = inside ? index : -1;
+  for (int c = 0; copied.Across >= 0 && c < row.CellCount(); c++) {
+    std::u16string& text = copied.Texts[static_cast<size_t>(copied.Across)];
+    if (GetTextOfCell(doc, row.Text(c).Pars[0].Par) != text) continue;
+    text.clear();
+    copied.Cells[static_cast<size_t>(copied.Across)] = {};
+    if (!inside && (c == index || c == index - 1)) across = c;
+  }
+  const TRowFormat& from = copied.Format;
+  if (across >= 0 && std::ranges::all_of(copied.Texts, &std::u16string::empty)) {
+    row.MoveEdges(across, from.Cells.back().RightEdge - from.LeftEdge);
+    copied.Cells.clear();
+    return index;
+  }
+  if (inside && row.CellCount() + from.CellCount() < TRowFormat::MaxCells) {  // it parts, so that columns stay columns
+    PartCell(row, index, edge);
+    index++;
+  }
+  for (int c = 0; c < from.CellCount(); c++) {
+    row.InsertCell(index + c, {}, row.Text(std::max(0, index + c - 1)).Blank(), CellWidth(from, c));
+    TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
+  }
+  return index;
+}
+
+// The rows below the copied ones get empty cells, lest theirs leave the columns.
+void AddEmptyRows(std::vector<TCopiedRow>& copied, const TTable& table, int32_t edge) {
+  const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
+  const TRowFormat columns = std::ranges::max_element(copied, {}, countCells)->Format;
+  for (size_t i = copied.size(); i < table.Rows.size(); i++) {
+    const TRowFormat& row = *table.Rows[i].Row;
+    TTableCell look = row.Cells[static_cast<size_t>(std::min(CellBehind(row, edge), row.CellCount() - 1))];
+    look.VMerged = look.VMergeFirst = false;
+    TCopiedRow& empty = copied.emplace_back();
+    empty.Format = columns;
+    for (TTableCell& cell : empty.Format.Cells) TakeLook(cell, look);
+    empty.Texts.resize(columns.Cells.size());
+  }
+}
+
+// Where no value that comes in is bold, italic or coloured, each stays so as the one was that it replaces.
+void KeepLookOfValue(TDocFiles& doc, const TDocPos& start, const TCharFormat& replaced,
+                     const TPastedContent::TFilling& filling) {
+  constexpr TDocColor Black = 0;
+  const TFragment value{start, doc.Caret};
+  if (!(value.Start < value.End)) return;
+  TCharFormat request;
+  for (const TCharProp prop : {cpBold, cpItalic}) {
+    if (replaced[prop] == 1 && filling.Common[prop] == 0) request[prop] = 1;
+  }
+  if (filling.Common[cpColor] == AutoColor || filling.Common[cpColor] == Black) request[cpColor] = replaced[cpColor];
+  if (filling.TakesFonts && replaced[cpFont] != Unset && !FontManager->FontOf(replaced)->Symbol) {
+    for (const TCharProp prop : {cpFont, cpSize}) request[prop] = replaced[prop];
+  }
+  if (!request.IsClear()) doc.FormatFont(value, request);
+}
+
+constexpr int BesideTitle = -2;  // in a row that has fewer pieces than others: nothing is left there
+
+// Which piece each selected cell takes, -1 for none. Several rows of several cells stay rows.
+std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, const std::vector<int>& columns) {
+  std::vector<std::pair<int, int>> places;  // row and column within the selection
+  int height = 0, width = 0;
+  for (size_t i = 0; i < cells.size(); i++) {
+    const bool begins = i == 0 || cells[i].Row != cells[i - 1].Row;
+    if (begins) height++;
+    places.emplace_back(height - 1, begins ? 0 : places.back().second + 1);
+    width = std::max(width, places.back().second + 1);
+  }
+  const int rows = static_cast<int>(columns.size()), widest = std::ranges::max(columns);
+  const int pieces = std::accumulate(columns.begin(), columns.end(), 0);
+  const bool inRows = rows > 1 && widest > 1 && width > 1, evenly = height % rows == 0 && width % widest == 0;
+  const size_t filled = CountFilled(cells.size(), static_cast<size_t>(pieces));
+  std::vector<int> matches;
+  for (size_t i = 0; i < cells.size(); i++) {
+    auto [row, column] = places[i];
+    if (inRows && evenly) {
+      row %= rows;
+      column %= widest;
+    }
+    if (!inRows)
+      matches.push_back(i < filled ? static_cast<int>(i) % pieces : -1);
+    else if (row < rows && column < columns[static_cast<size_t>(row)])
+      matches.push_back(std::accumulate(columns.begin(), columns.begin() + row, column));
+    else
+      matches.push_back(row < rows && column < widest ? BesideTitle : -1);
+  }
+  return matches;
+}
+
+class TCellPaster {
+ public:
+  TCellPaster(TDocFiles& doc, TPastedContent& content, TPaster& paster)
+      : doc_(doc), content_(content), paster_(paster) {}
+  void PasteAtCell(TPasteMode mode);
+  void PasteOverCells();
+
+ private:
+  TDoc& Copied() const { return *content_.Text.Doc; }
+  std::vector<TCopiedRow> CopiedRows();
+
+  void PasteAsLines();
+  void AddRowsAbove(int table, int row, int count, int like);
+  void AddRowsToFill(int inTheWay);
+  void AppendRows(int table, size_t count);
+  void PasteBeyondCells(bool fromOne);
+  void PasteCells();
+  void PasteNewColumns();
+  int LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& columns, const std::vector<int32_t>& from,
+                 TCopiedRow& copied);
+  void FillCellsWithCells();
+  void FillCellsWithParagraphs();
+  void FillCell(int par, const TCellText& content, bool withParFormat, bool alignsNumbers = false);
+  void FillRows(int table, size_t first, const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied);
+
+  TDocFiles& doc_;
+  TPastedContent& content_;
+  TPaster& paster_;
+};
+
+std::vector<TCopiedRow> TCellPaster::CopiedRows() {
+  if (!content_.Values.empty()) return RowsOfValues(content_);
+  const TTable table = Copied().GetTable(0);
+  FitTableRowsToWidth(Copied().GetTableRows(0), GetRoomForTable(doc_), false);
   std::vector<TCopiedRow> rows;
   for (const TTable::TRow& row : table.Rows) rows.push_back({*row.Row, {}});
   bool plain = true;
-  for (int par = table.First; par <= table.Last; par++) plain &= IsPlain(*content_->Pars[par]);
+  for (int par = table.First; par <= table.Last; par++) plain &= IsPlain(*Copied().Pars[par]);
   if (!plain) {
     for (const TTable::TCell& cell : table.Cells) {
-      if (content_->IsRowEnd(cell.First)) continue;
-      const TFragment text{{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}};
-      rows[static_cast<size_t>(cell.Row)].Cells.push_back({Piece(text), {}, {}});
+      if (Copied().IsRowEnd(cell.First)) continue;
+      const TFragment text{{cell.First, 0}, {cell.Last, Copied().GetParLength(cell.Last) - 1}};
+      rows[static_cast<size_t>(cell.Row)].Cells.push_back({content_.Piece(text), {}, {}});
     }
     return rows;
   }
 
-  for (size_t row = rows.size(); row-- > 0;) content_->TakePars(table.Rows[row].Last, 1);
-  TTextBlock text = TAdoption(doc_, *content_, doc_.Caret.Par).Block;
+  for (size_t row = rows.size(); row-- > 0;) Copied().TakePars(table.Rows[row].Last, 1);
+  TTextBlock text = TAdoption(doc_, Copied(), doc_.Caret.Par).Block;
   auto par = text.Pars.begin();
   for (const TTable::TCell& cell : table.Cells) {
     if (cell.First == table.Rows[static_cast<size_t>(cell.Row)].Last) continue;
@@ -235,117 +528,13 @@ std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
   return rows;
 }
 
-std::vector<TPaster::TCopiedRow> TPaster::RowsOfValues() {
-  TPasteData value = data_;
-  std::vector<TCopiedRow> rows;
-  for (const std::vector<std::u16string>& texts : values_) {
-    TCopiedRow& row = rows.emplace_back();
-    for (const std::u16string& text : texts) {
-      value.Text = text;
-      row.Cells.push_back({value, {}, {}});
-      row.Format.Cells.emplace_back().RightEdge = static_cast<int32_t>(row.Cells.size());  // all are as wide
-    }
-  }
-  return rows;
-}
-
-TPaster::TGrid TPaster::CopiedGrid() {
-  if (!values_.empty()) return {static_cast<int>(values_.size()), static_cast<int>(values_[0].size())};
-  const TList<TTableRow*> rows = content_->GetTableRows(0);
-  return {rows.Count(), (*std::ranges::max_element(rows, {}, &TTableRow::CellCount))->CellCount()};
-}
-
-size_t TPaster::CountCopiedCells() {
-  if (!values_.empty()) return values_.size() * values_[0].size();
-  return static_cast<size_t>(std::ranges::count_if(content_->GetTable(0).Cells, [&](const TTable::TCell& cell) {
-    return !cell.Continuation && !content_->IsRowEnd(cell.First);
-  }));
-}
-
-TPaster::TTexts TPaster::CopiedTexts() {
-  if (!values_.empty() || !content_ || !content_->IsInTable(0)) return values_;
-  const TTable& table = content_->GetTable(0);
-  TTexts texts(table.Rows.size());
-  for (const TTable::TCell& cell : table.Cells) {
-    if (!content_->IsRowEnd(cell.First))
-      texts[static_cast<size_t>(cell.Row)].push_back(GetTextOfCell(*content_, cell.First));
-  }
-  return texts;
-}
-
-// By row: whether a spreadsheet gave it no text at all. Such rows leave titles as they are.
-std::vector<bool> TPaster::FindBlankRows() {
-  std::vector<bool> blank;
-  if (!fillsIn_) return blank;
-  for (const auto& row : CopiedTexts()) blank.push_back(std::ranges::all_of(row, &std::u16string::empty));
-  return blank;
-}
-
 // --- Which way
 
-// The first row with text that isn't selected where the copied cells would go, from the given paragraph's on. What a
-// spreadsheet brings too, such as the same headings, isn't in the way.
-std::optional<int> TPaster::FindRowInTheWay(int par, const TGrid& copied) {
-  const TTable table = doc_.GetTable(par);
-  const TTable::TCell start = table.CellAt(par);
-  const int32_t edge = table.Rows[static_cast<size_t>(start.Row)].Row->CellLeft(start.Index);
-  const TRowFormat columns = ColumnsOf(table, static_cast<size_t>(start.Row), edge, copied.Columns);
-  const int32_t right = EdgeBehind(columns, edge, copied.Columns);
-  const std::vector<bool> blank = FindBlankRows();
-  const TTexts texts = fillsIn_ && copied.Rows > 1 ? CopiedTexts() : TTexts();
-  const std::vector<int> selected = doc_.HasSelection() ? ::GetSelectedCells(doc_) : std::vector<int>();
-  for (int i = 0; i < static_cast<int>(table.Cells.size()); i++) {
-    const TTable::TCell& cell = table.Cells[static_cast<size_t>(i)];
-    if (cell.Row < start.Row || cell.Row >= start.Row + copied.Rows || doc_.IsRowEnd(cell.First)) continue;
-    const TRowFormat& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
-    const auto line = static_cast<size_t>(cell.Row - start.Row);
-    if (line < blank.size() && blank[line] && HasCellAcross(row, edge, right)) continue;
-    const int first = CellBehind(row, edge), across = first < row.CellCount() && row.CellLeft(first) < edge;
-    const int behind = first + across + CountCellsIn(row, edge, right, copied.Columns);
-    if (cell.Index < first || cell.Index >= behind || std::ranges::binary_search(selected, i)) continue;
-    const std::u16string text = GetTextOfCell(doc_, cell.First);
-    if (text.empty() || (line < texts.size() && std::ranges::find(texts[line], text) != texts[line].end())) continue;
-    return cell.Row;
-  }
-  return std::nullopt;
-}
-
-// Several are selected, or so many have no text from the caret on.
-bool TPaster::HasCellsForLine(int count) {
-  if (!IsSelectionInOneTable(doc_)) return false;
-  if (doc_.HasSelection() && GetSelectedCells().size() > 1) return true;
-  const int par = doc_.GetSelStartPos().Par;
-  const TTable table = doc_.GetTable(par);
-  doc_.LocateParEnd(table.Last);  // cells get their edges when they are laid out
-  const TTable::TCell cell = table.CellAt(par);
-  const TRowFormat& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
-  return !doc_.IsRowEnd(par) && cell.Index + count <= row.CellCount() && !FindRowInTheWay(par, {1, count});
-}
-
-// From the caret on there are empty cells for the copied ones. Rows are rows here, too, wherever the caret is: but for
-// a table of fewer columns, and what is narrower than this one.
-bool TPaster::FillsEmptyCells() {
-  const TGrid copied = CopiedGrid();
-  const TTable table = doc_.GetTable(doc_.Caret.Par);
-  const TTable::TCell start = table.CellAt(doc_.Caret.Par);
-  const auto widest = std::ranges::max_element(table.Rows, {}, [](const auto& row) { return row.Row->CellCount(); });
-  const int columns = widest->Row->CellCount();
-  if (AreRows(data_.Cells)) {
-    const bool narrower = WidthDiff(WidthOf(*content_->GetTableRow(0)), WidthOf(*widest->Row)) < 0;
-    if (copied.Columns >= columns || (data_.Cells == ccRows && !narrower)) return false;
-  } else if (data_.Cells != ccColumns) {
-    return false;
-  }
-  return !doc_.IsRowEnd(doc_.Caret.Par) && start.Index + copied.Columns <= columns &&
-         (data_.Cells == ccTable || start.Row + copied.Rows <= std::ssize(table.Rows)) &&
-         !FindRowInTheWay(doc_.Caret.Par, copied);
-}
-
-void TPaster::AddRowsAbove(int table, int row, int count, int like) {
+void TCellPaster::AddRowsAbove(int table, int row, int count, int like) {
   TTableDraft draft(doc_, table);
   const TTableBands bands(draft);
   draft.AddRows(like, row, static_cast<size_t>(count));
-  if (fillsIn_) ShareHeight(draft, row, count);
+  if (content_.Filling) ShareHeight(draft, row, count);
   draft.SettleRows(row, count);
   bands.Paint(draft);
   draft.WriteAsItIs();
@@ -353,80 +542,35 @@ void TPaster::AddRowsAbove(int table, int row, int count, int like) {
 
 // Behind the empty rows from the caret's on, which are filled first, or above the caret's row, and like it. They begin
 // at the caret's cell if there is room for the copied ones behind it, else with the row.
-void TPaster::AddRowsToFill(int inTheWay) {
+void TCellPaster::AddRowsToFill(int inTheWay) {
   const TTable::TCell caret = doc_.GetTable(doc_.Caret.Par).CellAt(doc_.Caret.Par);
   const int table = doc_.GetTable(doc_.Caret.Par).First;
-  const TGrid copied = CopiedGrid();
+  const TGrid copied = CopiedGrid(content_);
   if (inTheWay > caret.Row && GetTextOfCell(doc_, caret.First).empty()) {
     const int par = doc_.Caret.Par;
     AddRowsAbove(table, inTheWay, copied.Rows - (inTheWay - caret.Row), inTheWay - 1);
-    return PlaceCaret({par, 0});
+    return PlaceCaret(doc_, {par, 0});
   }
   const int cells = doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].Row->CellCount();
   const int start = caret.Index + copied.Columns <= cells ? caret.Index : 0;
   AddRowsAbove(table, caret.Row, copied.Rows, caret.Row);
-  PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
+  PlaceCaret(doc_, {doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
 }
 
-// The cell is one to write in, an answer in a form, say: a frame of its own; or the table has text, and far fewer
-// columns than come; or no more, and the cell waits beside its label.
-bool TPaster::IsBoxFor(const TGrid& copied) {
-  const TTable table = doc_.GetTable(doc_.Caret.Par);
-  const TTable::TCell& caret = table.CellAt(doc_.Caret.Par);
-  const auto hasText = [&](const TTable::TCell& cell) {
-    return !doc_.IsRowEnd(cell.First) && !GetTextOfCell(doc_, cell.First).empty();
-  };
-  int columns = 0;
-  for (const TTable::TRow& row : table.Rows) columns = std::max(columns, row.Row->CellCount());
-  const bool hasLabel = caret.Index > 0 && !hasText(caret) && hasText(*(&caret - 1));
-  const bool isFrame = table.Rows.size() == 1 && columns == 1;
-  return (copied.Columns >= 2 * columns && (isFrame || std::ranges::any_of(table.Cells, hasText))) ||
-         (copied.Columns >= columns && hasLabel);
-}
-
-// By row: tab stops that keep its cells in their columns, and amounts under each other.
-std::vector<int> TPaster::MakeTabsOfRows() {
-  std::vector<int> tabs;
-  if (!content_) return tabs;
-  const TTable table = content_->GetTable(0);
-  constexpr int32_t Gap = 100;  // behind an amount that ends where the next column begins
-  const int32_t room = doc_.GetCaretTextAreaSize().cx;
-  FitTableRowsToWidth(content_->GetTableRows(0), room, false);
-  int32_t width = room;
-  for (const TTable::TRow& row : table.Rows) width = std::max(width, WidthOf(*row.Row));
-  for (const TTable::TRow& row : table.Rows) {
-    const auto place = [&](int32_t edge) { return MulDiv(edge - row.Row->LeftEdge, room, width); };
-    TTabTable stops;
-    for (int c = 1; c < row.Row->CellCount(); c++) {
-      const TTable::TCell& cell = table.Cells[static_cast<size_t>(row.FirstCell + c)];
-      const int32_t alignment = content_->Pars[cell.First]->Format[ppAlignment];
-      const int32_t left = place(row.Row->CellLeft(c)), right = place(row.Row->CellRight(c));
-      if (alignment == paRight)
-        stops.AddStop(right, tkRight);
-      else if (alignment == paCenter)
-        stops.AddStop((left + right) / 2, tkCenter);
-      else
-        stops.AddStop(left + Gap);
-    }
-    tabs.push_back(TabManager->AddTable(stops));
-  }
-  return tabs;
-}
-
-void TPaster::PasteAsLines() {
-  const std::vector<int> tabs = MakeTabsOfRows();
-  if (values_.empty()) TakeValuesOfCells();
+void TCellPaster::PasteAsLines() {
+  const std::vector<int> tabs = MakeTabsOfRows(doc_, content_);
+  if (content_.Values.empty()) content_.TakeValuesOfCells();
   std::u16string text;
   const auto countEnds = [&] { return static_cast<int>(std::ranges::count(text, u'\r')); };
   std::vector<int> lines;  // where each row begins
-  for (const std::vector<std::u16string>& row : values_) {
+  for (const std::vector<std::u16string>& row : content_.Values) {
     if (!text.empty() || doc_.Caret.Offset > 0) text += u'\r';
     lines.push_back(countEnds());
     for (const std::u16string& value : row) text += value + u'\t';
     text.resize(text.find_last_not_of(u'\t') + 1);
   }
   if (doc_.Caret.Offset < doc_.GetParLength(doc_.Caret.Par) - 1) text += u'\r';
-  PasteAtCaret(TPasteData::FromText(text), FlagsAtOnePlace());
+  paster_.PasteAtCaret(TPasteData::FromText(text), paster_.FlagsAtOnePlace());
   const int first = doc_.Caret.Par - countEnds();
   for (size_t i = 0; i < tabs.size(); i++) {
     TParFormat format = doc_.Pars[first + lines[i]]->Format;
@@ -435,78 +579,68 @@ void TPaster::PasteAsLines() {
   }
 }
 
-void TPaster::PasteAtCell(TPasteMode mode) {
+void TCellPaster::PasteAtCell(TPasteMode mode) {
   const int par = doc_.Caret.Par, table = doc_.GetTable(par).First;
   std::optional<int> inTheWay;
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
-  if (!IsWholeTable()) {
+  if (!content_.IsWholeTable()) {
     mode = pmCellContent;
-  } else if (mode == pmPaste && fillsIn_ && IsBoxFor(CopiedGrid())) {
+  } else if (mode == pmPaste && content_.Filling && IsBoxFor(doc_, CopiedGrid(content_))) {
     return PasteAsLines();
-  } else if (mode == pmPaste && fillsIn_ && (inTheWay = FindRowInTheWay(par, CopiedGrid()))) {
-    if (CountCopiedCells() == 1) {
-      if (!values_.empty()) {
-        data_.Text = values_[0][0];
-        if (!data_.Text.empty()) PasteAtCaret(data_, FlagsAtOnePlace());
+  } else if (mode == pmPaste && content_.Filling && (inTheWay = FindRowInTheWay(doc_, par, content_))) {
+    if (CountCopiedCells(content_) == 1) {
+      if (!content_.Values.empty()) {
+        content_.Data.Text = content_.Values[0][0];
+        if (!content_.Data.Text.empty()) paster_.PasteAtCaret(content_.Data, paster_.FlagsAtOnePlace());
         return;
       }
-      const TTable::TCell cell = content_->GetTable(0).Cells[0];
-      PasteAtCaret(Piece({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}), FlagsAtOnePlace());
+      const TTable::TCell cell = Copied().GetTable(0).Cells[0];
+      paster_.PasteAtCaret(content_.Piece({{cell.First, 0}, {cell.Last, Copied().GetParLength(cell.Last) - 1}}),
+                           paster_.FlagsAtOnePlace());
       return;
     }
     mode = pmCells;
   } else if (mode == pmPaste) {
-    mode = data_.Cells == ccSomeCells || fillsIn_ || FillsEmptyCells() ? pmCells
-           : data_.Cells == ccColumns                                  ? pmNewColumns
-           : AreRows(data_.Cells) && doc_.IsRowEnd(par)                ? pmCells
-                                                                       : pmNewRows;
+    mode = content_.Data.Cells == ccSomeCells || content_.Filling || FillsEmptyCells(doc_, content_) ? pmCells
+           : content_.Data.Cells == ccColumns                                                        ? pmNewColumns
+           : AreRows(content_.Data.Cells) && doc_.IsRowEnd(par)                                      ? pmCells
+                                                                                                     : pmNewRows;
   }
-  if (mode == pmCellContent) return PasteText();
+  if (mode == pmCellContent) return paster_.PasteText();
   {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});
     if (inTheWay) AddRowsToFill(*inTheWay);
     if (mode == pmNewRows)
-      PasteRows();
-    else if (mode == pmNewColumns && values_.empty())
+      PasteRows(doc_, content_);
+    else if (mode == pmNewColumns && content_.Values.empty())
       PasteNewColumns();
     else
       PasteCells();
   }
   const TDocPos caret = doc_.Caret;
   const bool shorter = doc_.NormalizeTable(table);
-  PlaceCaret(shorter ? TDocPos{table, 0} : caret);
+  PlaceCaret(doc_, shorter ? TDocPos{table, 0} : caret);
 }
 
-// The text of a table that was selected as a whole doesn't stay beside the new one.
-void TPaster::ClearCellsBeyond(int table, const TGrid& copied) {
-  const TDocPos caret = doc_.Caret;
-  const std::vector<TTable::TCell> cells = doc_.GetTable(table).Cells;
-  for (size_t i = cells.size(); i-- > 0;) {
-    const bool beyond = cells[i].Row >= copied.Rows || cells[i].Index >= copied.Columns;
-    if (!beyond || doc_.IsRowEnd(cells[i].First)) continue;
-    if (const TFragment text = GetCellText(doc_, cells[i].First); !IsFragmentEmpty(text)) doc_.DeleteText(text);
-  }
-  PlaceCaret(caret);
-}
-
-void TPaster::PasteOverCells() {
+void TCellPaster::PasteOverCells() {
   const TFragment bounds = doc_.Selection.GetBounds();
   const bool wholeText = bounds == GetCellText(doc_, bounds.Start.Par);  // as Tab selects it
-  if (!IsCellBlockSelection(doc_, doc_.Selection) && !(wholeText && IsWholeTable())) return PasteIntoRanges();
+  if (!IsCellBlockSelection(doc_, doc_.Selection) && !(wholeText && content_.IsWholeTable()))
+    return paster_.PasteIntoRanges();
   const int table = doc_.GetTable(bounds.Start.Par).First;
   TDocPos place = bounds.Start;
   const bool wholeRows = doc_.Selection.Count() == 1 && bounds.Start == doc_.GetRowRange(bounds.Start.Par).Start &&
                          bounds.End == doc_.GetRowRange(bounds.End.Par).End;
-  if (!IsWholeTable()) {
-    if (doc_.InSameCell(bounds.Start.Par, bounds.End.Par)) return PasteIntoRanges();
-    if (!TakeValuesOfLines(GetSelectedCells().size())) return FillCellsWithParagraphs();
+  if (!content_.IsWholeTable()) {
+    if (doc_.InSameCell(bounds.Start.Par, bounds.End.Par)) return paster_.PasteIntoRanges();
+    if (!TakeValuesOfLines(content_, GetOpenCells(doc_).size())) return FillCellsWithParagraphs();
   }
-  if (wholeRows && AreRows(data_.Cells) && !fillsIn_) {  // rows take the place of rows
+  if (wholeRows && AreRows(content_.Data.Cells) && !content_.Filling) {  // rows take the place of rows
     std::set<const TTableRow*> replaced;
     for (const int row : GetSelectedRows(doc_))
       replaced.insert(doc_.GetTable(table).Rows[static_cast<size_t>(row)].Row);
-    PlaceCaret(bounds.Start);
-    PasteRows(replaced.size());
+    PlaceCaret(doc_, bounds.Start);
+    PasteRows(doc_, content_, replaced.size());
     const TTableRow* pasted = doc_.GetTableRow(doc_.Caret.Par);
     TCompoundFragment rows;
     for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
@@ -518,84 +652,46 @@ void TPaster::PasteOverCells() {
     for (size_t row = 0; row < now.Rows.size(); row++) {
       if (now.Rows[row].Row == pasted) place.Par = FirstOpenPar(now, row);
     }
-  } else if (const size_t selected = GetSelectedCells().size();
-             IsLaidOverSelection() || (CountCopiedCells() > selected && !FitsAroundTitles())) {
+  } else if (const size_t selected = GetOpenCells(doc_).size();
+             IsLaidOverSelection(doc_, content_) ||
+             (CountCopiedCells(content_) > selected && !FitsAroundTitles(doc_, content_))) {
     const bool all = bounds == doc_.GetTableRange(table) && selected > 1;
-    const TGrid copied = CopiedGrid();
+    const TGrid copied = CopiedGrid(content_);
     PasteBeyondCells(selected == 1);
-    if (all) ClearCellsBeyond(table, copied);
+    if (all) ClearCellsBeyond(doc_, table, copied);
     return;
   } else {
     FillCellsWithCells();
   }
   const bool shorter = doc_.NormalizeTable(table);
-  PlaceCaret(shorter ? TDocPos{table, 0} : place);
-}
-
-// A block comes upon another one, and doesn't fill it evenly several times.
-bool TPaster::IsLaidOverSelection() {
-  std::map<int, int> cells;  // by selected row
-  for (const TTable::TCell& cell : GetSelectedCells()) cells[cell.Row]++;
-  if (cells.empty()) return false;  // only what merged cells hide is selected
-  const TGrid copied = CopiedGrid();
-  const int rows = static_cast<int>(cells.size()), columns = std::ranges::max(cells | std::views::values);
-  const bool repeated =
-      rows * columns > copied.Rows * copied.Columns && rows % copied.Rows == 0 && columns % copied.Columns == 0;
-  return copied.Rows > 1 && copied.Columns > 1 && !repeated && GetSelectedColumns(doc_).size() == 1;
-}
-
-// As many rows as are selected, some of them blank, and as many columns: a title takes the place of several cells.
-bool TPaster::FitsAroundTitles() {
-  const TGrid copied = CopiedGrid();
-  const std::vector<bool> blank = FindBlankRows();
-  std::map<int, int> cells;  // by selected row
-  for (const TTable::TCell& cell : GetSelectedCells()) cells[cell.Row]++;
-  if (cells.size() != blank.size()) return false;
-  auto isBlank = blank.begin();
-  return std::ranges::all_of(cells, [&](const auto& row) { return *isBlank++ || row.second == copied.Columns; });
+  PlaceCaret(doc_, shorter ? TDocPos{table, 0} : place);
 }
 
 // The cells that are more than the selected ones have their place beside and below. Where text stands there that isn't
 // selected, new rows come in: before it, or for all when it stands beside.
-void TPaster::PasteBeyondCells(bool fromOne) {
+void TCellPaster::PasteBeyondCells(bool fromOne) {
   const int par = doc_.Selection.GetBounds().Start.Par, table = doc_.GetTable(par).First;
   const int first = doc_.GetTable(par).CellAt(par).Row, behind = GetSelectedRows(doc_).back() + 1;
-  const std::optional<int> inTheWay = FindRowInTheWay(par, CopiedGrid());
-  PlaceCaret({par, 0});
-  if ((fromOne && !fillsIn_) || (inTheWay && *inTheWay < behind)) return PasteAtCell(pmPaste);
+  const std::optional<int> inTheWay = FindRowInTheWay(doc_, par, content_);
+  PlaceCaret(doc_, {par, 0});
+  if ((fromOne && !content_.Filling) || (inTheWay && *inTheWay < behind)) return PasteAtCell(pmPaste);
   if (inTheWay) {
-    AddRowsAbove(table, *inTheWay, CopiedGrid().Rows - (*inTheWay - first), *inTheWay - 1);
-    PlaceCaret({par, 0});
+    AddRowsAbove(table, *inTheWay, CopiedGrid(content_).Rows - (*inTheWay - first), *inTheWay - 1);
+    PlaceCaret(doc_, {par, 0});
   }
   PasteAtCell(pmCells);
 }
 
 // --- Cells, one by one
 
-// Where no value that comes in is bold, italic or coloured, each stays so as the one was that it replaces.
-void TPaster::KeepLookOfValue(const TDocPos& start, const TCharFormat& replaced) {
-  constexpr TDocColor Black = 0;
-  const TFragment value{start, doc_.Caret};
-  if (!(value.Start < value.End)) return;
-  TCharFormat request;
-  for (const TCharProp prop : {cpBold, cpItalic}) {
-    if (replaced[prop] == 1 && common_[prop] == 0) request[prop] = 1;
-  }
-  if (common_[cpColor] == AutoColor || common_[cpColor] == Black) request[cpColor] = replaced[cpColor];
-  if (takesFonts_ && replaced[cpFont] != Unset && !FontManager->FontOf(replaced)->Symbol) {
-    for (const TCharProp prop : {cpFont, cpSize}) request[prop] = replaced[prop];
-  }
-  if (!request.IsClear()) doc_.FormatFont(value, request);
-}
-
-void TPaster::FillCell(int par, const TCellText& content, bool withParFormat, bool alignsNumbers) {
+void TCellPaster::FillCell(int par, const TCellText& content, bool withParFormat, bool alignsNumbers) {
   const TFragment text = GetCellText(doc_, par);
   TParFormat kept = doc_.Pars[text.Start.Par]->Format;
   const TCharFormat look =
       IsFragmentEmpty(text) ? doc_.GetCharFormatAt(text.Start) : doc_.GetCommonCharFormat(TCompoundFragment(text));
-  if (values_.empty()) DeletePicturesBeside(doc_, text);
+  if (content_.Values.empty()) DeletePicturesBeside(doc_, text);
   if (!IsFragmentEmpty(text)) doc_.DeleteText(text);
-  PlaceCaret(text.Start);
+  PlaceCaret(doc_, text.Start);
   std::optional<TParFormat> format = content.Format;
   if (content.Block) {
     doc_.UpdateInsertFormat(text.Start);
@@ -603,9 +699,9 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat, bo
     if (!withParFormat) KeepReadable(block, content.Ground, doc_, text.Start.Par);
     doc_.InsertBlockAtCaret(std::move(block));
   } else {
-    format = PasteAtCaret(content.Data, {}, {}, withParFormat);
+    format = paster_.PasteAtCaret(content.Data, {}, {.WholePars = withParFormat}).LastPar;
   }
-  if (fillsIn_) KeepLookOfValue(text.Start, look);
+  if (content_.Filling) KeepLookOfValue(doc_, text.Start, look, *content_.Filling);
   if (alignsNumbers && format && kept[ppAlignment] == paLeft && (*format)[ppAlignment] == paRight)
     kept.Set(ppAlignment, paRight);
   // The cell's format is for all paragraphs that fill it, but not for items; nor do several become such by it.
@@ -619,8 +715,8 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat, bo
 }
 
 // Each copied row goes to the cells from its index on.
-void TPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
-                       const std::vector<TCopiedRow>& copied) {
+void TCellPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
+                           const std::vector<TCopiedRow>& copied) {
   const TTable now = doc_.GetTable(table);
   const std::set<int> filled = FindFilledColumns(doc_, now);
   for (size_t row = copied.size(); row-- > 0;) {
@@ -629,128 +725,28 @@ void TPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
       const auto cell = static_cast<size_t>(now.Rows[first + row].FirstCell + indexes[row]) + i;
       if (indexes[row] + std::ssize(copied[row].Cells) > now.Rows[first + row].Row->CellCount()) break;
       if (copied[row].Cells[i].IsThere) continue;
-      FillCell(now.Cells[cell].First, copied[row].Cells[i], !fillsIn_, !filled.contains(now.Cells[cell].Index));
+      FillCell(now.Cells[cell].First, copied[row].Cells[i], !content_.Filling, !filled.contains(now.Cells[cell].Index));
     }
   }
 }
 
-void TPaster::AppendRows(int table, size_t count) {
+void TCellPaster::AppendRows(int table, size_t count) {
   TTableDraft draft(doc_, table);
   const int end = draft.RowCount();
   if (count <= static_cast<size_t>(end)) return;
   const TTableBands bands(draft);
   draft.AddRows(end - 1, end, count - static_cast<size_t>(end));
-  if (fillsIn_) ShareHeight(draft, end - 1, static_cast<int>(count) - end + 1);
+  if (content_.Filling) ShareHeight(draft, end - 1, static_cast<int>(count) - end + 1);
   bands.Paint(draft);
   draft.WriteAsItIs();
 }
 
 // --- At the caret
 
-// Rows of another table come into the columns of this one by their order. What one of the two lacks is added to it.
-// Rows with merged cells don't say which columns are theirs.
-void TPaster::MatchColumns() {
-  const TList<TTableRow*> rows = doc_.GetTableRows(doc_.Caret.Par), copied = content_->GetTableRows(0);
-  const int here = CountColumns(doc_, doc_.Caret.Par);
-  const int there = ReadCopyLabel(data_.Data).Columns.value_or(CountColumns(*content_, 0));
-  const auto isWhole = [](int columns) { return [=](const TTableRow* row) { return row->CellCount() == columns; }; };
-  if (!std::ranges::all_of(copied, isWhole(there))) return;
-  if (there < here && std::ranges::any_of(rows, isWhole(here))) AddColumns(*content_, 0, here);
-  if (there > here && std::ranges::all_of(rows, isWhole(here))) AddColumns(doc_, doc_.Caret.Par, there);
-}
-
-// Rows of another table take the columns of this one, if it has as many. Others only have to lie within it. The text of
-// all stands as far from the lines as that of this table.
-void TPaster::FitRows(TDoc& content, int par) {
-  const TTable table = doc_.GetTable(par);
-  const TList<TTableRow*> copied = content.GetTableRows(0);
-  const TRowFormat widest = **std::ranges::max_element(copied, {}, &TTableRow::CellCount);
-  const auto row = static_cast<size_t>(table.CellAt(par).Row);
-  const TRowFormat columns = ColumnsOf(table, row, table.Rows[row].Row->LeftEdge, widest.CellCount());
-  for (TTableRow* each : copied) JoinCellPadding(*each, columns);
-  const auto isKnown = [&](int32_t edge) {
-    return std::ranges::any_of(table.Rows, [&](const TTable::TRow& each) { return each.Row->FindColumn(edge) >= 0; });
-  };
-  if (SameWidth(widest.LeftEdge, columns.LeftEdge) &&
-      std::ranges::all_of(widest.Cells, [&](const TTableCell& cell) { return isKnown(cell.RightEdge); }))
-    return;
-
-  const auto edgesOf = [](const TRowFormat& format) {
-    std::vector<int32_t> edges = {format.LeftEdge};
-    for (const TTableCell& cell : format.Cells) edges.push_back(cell.RightEdge);
-    return edges;
-  };
-  std::vector<int32_t> from = edgesOf(widest), to = edgesOf(columns);
-  if (from.size() != to.size()) {
-    if (from.back() <= to.back()) return;
-    from = {from.front(), from.back()};
-    to = {to.front(), to.back()};
-  }
-  const auto move = [&](int32_t& edge) {
-    const auto behind = static_cast<size_t>(std::ranges::upper_bound(from, edge) - from.begin());
-    const size_t i = std::clamp<size_t>(behind, 1, from.size() - 1);
-    edge = to[i - 1] + MulDiv(edge - from[i - 1], to[i] - to[i - 1], std::max(1, from[i] - from[i - 1]));
-  };
-  for (TTableRow* each : copied) {
-    move(each->LeftEdge);
-    for (TTableCell& cell : each->Cells) move(cell.RightEdge);
-    each->Alignment = columns.Alignment;
-    each->PreferredWidth = columns.PreferredWidth;
-  }
-}
-
-// Rows that come right below a table become its last ones. Much wider or narrower ones keep their width.
-void TPaster::JoinTableAbove(TDoc& content, int par) {
-  const TTableRow& last = *GetFittedTable(doc_, par - 1).Rows.back().Row;
-  const TList<TTableRow*> rows = content.GetTableRows(0);
-  FitTableRowsToWidth(rows, last.AvailableWidth, false);
-  if (std::abs(WidthOf(*rows[0]) - WidthOf(last)) < WidthOf(last) / 10) return FitRows(content, par - 1);
-  for (TTableRow* row : rows) JoinCellPadding(*row, last);
-}
-
-// What is typed into them will look as in the row below, or above when that one has no such cells.
-static void FormatAddedCells(TTableDraft& draft, int row, int firstCell, int below) {
-  const int cells = draft.Format(row).CellCount();
-  const int like = draft.Format(below).CellCount() < cells ? row - 1 : below;
-  if (draft.Format(like).CellCount() < cells) return;
-  for (int c = firstCell; c < cells; c++) draft.Text({row, c}) = draft.Text({like, c}).Blank();
-}
-
-void TPaster::PasteRows(size_t replaced) {
-  const int columns = CopiedGrid().Columns;
-  FitTableRowsToWidth(content_->GetTableRows(0), GetRoomForTable(doc_), false);
-  if (replaced < doc_.GetTable(doc_.Caret.Par).Rows.size()) MatchColumns();
-  FitRows(*content_, doc_.Caret.Par);
-  const TDocPos place = doc_.GetRowRange(doc_.Caret.Par).Start;
-  const int behind = content_->GetTable(0).Last + 1, count = static_cast<int>(content_->GetTable(0).Rows.size());
-  if (behind <= content_->GetStoryEnd(stMainText)) content_->TakePars(behind, 1);
-  TTableDraft before(doc_, doc_.GetTable(place.Par).First);
-  const TTableBands bands(before);
-  const TTableFrame frame(before);
-  TAdoption adoption(doc_, *content_, place.Par, moved_ ? loMoved : loCopied);
-  doc_.InsertBlock(std::move(adoption.Block), place);
-  adoption.Finish();
-  const int table = doc_.GetTable(place.Par).First, first = doc_.GetTable(place.Par).CellAt(place.Par).Row;
-  TTableDraft draft(doc_, table);
-  if (draft.RowCount() == 0) return PlaceCaret(place);
-  for (int added = first; first > 0 && added < first + count; added++)  // the first row may be one of titles
-    FormatAddedCells(draft, added, columns, first + count);
-  const int row = draft.SettleRows(first, count, static_cast<int>(replaced));
-  bands.Paint(draft);
-  frame.Settle(draft);
-  draft.WriteAsItIs();
-  PlaceCaret({FirstOpenPar(doc_.GetTable(table), static_cast<size_t>(row)), 0});
-}
-
-bool TPaster::HasText(const TTableDraft::TRow& row, int cell, const std::u16string& text) {
-  const TTableDraft::TParRef& par = row.Texts[static_cast<size_t>(cell)].Pars[0];
-  return par.Kind == TTableDraft::TParRef::Itself && GetTextOfCell(doc_, par.Par) == text;
-}
-
 // The row gets its cells where the copied ones lie over the columns from the edge on, and these the texts that go with
 // the row's. Cells of other programs merge none here. Answers the first one's index.
-int TPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& columns, const std::vector<int32_t>& from,
-                        TCopiedRow& copied) {
+int TCellPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& columns,
+                            const std::vector<int32_t>& from, TCopiedRow& copied) {
   const int count = static_cast<int>(columns.size()) - 1, cells = copied.Format.CellCount();
   const auto cellsThere = [&] { return CountCellsIn(row, columns[0], columns.back(), count); };
   const int at = CellBehind(row, columns[0]);
@@ -776,10 +772,10 @@ int TPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& colu
     const int at = index + static_cast<int>(starts.size()) - 1, beside = std::max(0, at - 1);
     const auto column = static_cast<size_t>(starts.back());
     TTableCell cell;
-    if (fillsIn_) cell = row.Cell(beside);
+    if (content_.Filling) cell = row.Cell(beside);
     cell.VMerged = cell.VMergeFirst = false;
     row.InsertCell(at, cell, row.Text(beside).Blank(),
-                   fillsIn_ ? row.CellWidth(beside) : from[column + 1] - from[column]);
+                   content_.Filling ? row.CellWidth(beside) : from[column + 1] - from[column]);
   }
 
   std::vector<TCellText> texts;
@@ -790,8 +786,8 @@ int TPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& colu
     if (c >= copied.Cells.size()) continue;
     texts.back() = std::move(copied.Cells[c]);
     const int cell = index + static_cast<int>(i);
-    texts.back().IsThere = fillsIn_ && HasText(row, cell, copied.Texts[c]);
-    if (fillsIn_) continue;
+    texts.back().IsThere = content_.Filling && HasText(doc_, row, cell, copied.Texts[c]);
+    if (content_.Filling) continue;
     while (starts[i + 1] < places[c + 1]) {
       const int32_t width = row.CellWidth(cell + 1);
       row.RemoveCell(cell + 1);
@@ -804,9 +800,9 @@ int TPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& colu
 }
 
 // Over the cells that are there.
-void TPaster::PasteCells() {
-  const std::vector<bool> blank = FindBlankRows();
-  TTexts texts = CopiedTexts();
+void TCellPaster::PasteCells() {
+  const std::vector<bool> blank = FindBlankRows(content_);
+  TValues texts = CopiedTexts(content_);
   std::vector<TCopiedRow> copied = CopiedRows();
   for (size_t i = 0; i < copied.size(); i++) copied[i].Texts = std::move(texts[i]);
   const TTable before = doc_.GetTable(doc_.Caret.Par);
@@ -831,7 +827,8 @@ void TPaster::PasteCells() {
     TTableDraft::TRow& row = draft.Row(static_cast<int>(first + i));
     // A title that was copied with a column stands in its place already when the column is pasted beside.
     const auto isTitleHere = [&, &title = copied[i].Texts[0]] {
-      return !fillsIn_ && copied[i].Texts.size() == 1 && !title.empty() && HasText(row, CellBehind(row, edge), title);
+      return !content_.Filling && copied[i].Texts.size() == 1 && !title.empty() &&
+             HasText(doc_, row, CellBehind(row, edge), title);
     };
     if (HasCellAcross(row, edge, columns.back()) && ((i < blank.size() && blank[i]) || isTitleHere())) {
       copied[i].Cells.clear();
@@ -840,83 +837,22 @@ void TPaster::PasteCells() {
     }
     const TRowFormat looks = copied[i].Format;
     const int index = indexes.emplace_back(LayOverRow(row, columns, from, copied[i]));
-    for (int c = 0; c < looks.CellCount() && !fillsIn_; c++) {
+    for (int c = 0; c < looks.CellCount() && !content_.Filling; c++) {
       TTableCell &cell = row.Cell(index + c), look = looks.Cells[static_cast<size_t>(c)];
       // What goes into a merged cell leaves it whole, unless more comes below.
       if (cell.VMergeFirst && i + 1 == copied.size() && !look.VMerged) look.VMerged = look.VMergeFirst = true;
       TakeLook(cell, look);
     }
   }
-  if (fillsIn_ && std::ssize(columns) <= count) WidenRows(draft, columns.back());
+  if (content_.Filling && std::ssize(columns) <= count) WidenRows(draft, columns.back());
   draft.Write();
   FillRows(before.First, first, indexes, copied);
 }
 
 // --- As new columns. These go through the whole table, whichever row the caret is in.
 
-// Copied cells that went on beyond the copied columns: of their width, only the part in these is new.
-void TPaster::FindCellsAcross(std::vector<TCopiedRow>& rows) {
-  const auto widthOf = [](const TCopiedRow& row) { return row.Format.Cells.back().RightEdge - row.Format.LeftEdge; };
-  const int32_t width = widthOf(*std::ranges::min_element(rows, {}, widthOf));
-  for (TCopiedRow& row : rows) {
-    const int32_t beyond = WidthDiff(widthOf(row), width);
-    const int count = std::min(row.Format.CellCount(), static_cast<int>(row.Texts.size()));
-    for (int c = 0; beyond > 0 && row.Across < 0 && c < count; c++) {
-      if (WidthDiff(CellWidth(row.Format, c), beyond) > 0) row.Across = c;
-    }
-    if (row.Across < 0) ScaleRow(row.Format, row.Format.LeftEdge, widthOf(row), width);
-    for (int c = row.Across; c >= 0 && c < row.Format.CellCount(); c++)
-      row.Format.Cells[static_cast<size_t>(c)].RightEdge -= beyond;
-  }
-}
-
-// Answers where the copied cells went. What went across and stands in the row already isn't said twice; and where
-// nothing else is to be said, a cell that lies across the place grows.
-int TPaster::InsertCopied(TTableDraft::TRow& row, int32_t edge, TCopiedRow& copied) {
-  int index = CellBehind(row, edge);
-  const bool inside = index < row.CellCount() && WidthDiff(edge, row.CellLeft(index)) > 0;
-  int across = inside ? index : -1;
-  for (int c = 0; copied.Across >= 0 && c < row.CellCount(); c++) {
-    std::u16string& text = copied.Texts[static_cast<size_t>(copied.Across)];
-    if (GetTextOfCell(doc_, row.Text(c).Pars[0].Par) != text) continue;
-    text.clear();
-    copied.Cells[static_cast<size_t>(copied.Across)] = {};
-    if (!inside && (c == index || c == index - 1)) across = c;
-  }
-  const TRowFormat& from = copied.Format;
-  if (across >= 0 && std::ranges::all_of(copied.Texts, &std::u16string::empty)) {
-    row.MoveEdges(across, from.Cells.back().RightEdge - from.LeftEdge);
-    copied.Cells.clear();
-    return index;
-  }
-  if (inside && row.CellCount() + from.CellCount() < TRowFormat::MaxCells) {  // it parts, so that columns stay columns
-    PartCell(row, index, edge);
-    index++;
-  }
-  for (int c = 0; c < from.CellCount(); c++) {
-    row.InsertCell(index + c, {}, row.Text(std::max(0, index + c - 1)).Blank(), CellWidth(from, c));
-    TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
-  }
-  return index;
-}
-
-// The rows below the copied ones get empty cells, lest theirs leave the columns.
-void TPaster::AddEmptyRows(std::vector<TCopiedRow>& copied, const TTable& table, int32_t edge) {
-  const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
-  const TRowFormat columns = std::ranges::max_element(copied, {}, countCells)->Format;
-  for (size_t i = copied.size(); i < table.Rows.size(); i++) {
-    const TRowFormat& row = *table.Rows[i].Row;
-    TTableCell look = row.Cells[static_cast<size_t>(std::min(CellBehind(row, edge), row.CellCount() - 1))];
-    look.VMerged = look.VMergeFirst = false;
-    TCopiedRow& empty = copied.emplace_back();
-    empty.Format = columns;
-    for (TTableCell& cell : empty.Format.Cells) TakeLook(cell, look);
-    empty.Texts.resize(columns.Cells.size());
-  }
-}
-
-void TPaster::PasteNewColumns() {
-  TTexts texts = CopiedTexts();
+void TCellPaster::PasteNewColumns() {
+  TValues texts = CopiedTexts(content_);
   std::vector<TCopiedRow> copied = CopiedRows();
   for (size_t i = 0; i < copied.size(); i++) copied[i].Texts = std::move(texts[i]);
   FindCellsAcross(copied);
@@ -949,7 +885,7 @@ void TPaster::PasteNewColumns() {
   const TTableFrame frame(draft);
   std::vector<int> indexes;
   for (size_t i = 0; i < copied.size(); i++)
-    indexes.push_back(InsertCopied(draft.Row(static_cast<int>(i)), edge, copied[i]));
+    indexes.push_back(InsertCopied(doc_, draft.Row(static_cast<int>(i)), edge, copied[i]));
   frame.Settle(draft);
   draft.Write();
   FillRows(before.First, 0, indexes, copied);
@@ -958,93 +894,13 @@ void TPaster::PasteNewColumns() {
 // --- Into the selected cells. When there are more of them than pieces, the pieces begin again; of paragraphs that are
 // more than the cells, the last cell takes the rest.
 
-std::vector<TTable::TCell> TPaster::GetSelectedCells() {
-  std::vector<TTable::TCell> cells;
-  for (const int index : ::GetSelectedCells(doc_)) {
-    const TTable::TCell& cell = doc_.GetTable(GetFirstSelectedPar(doc_)).Cells[static_cast<size_t>(index)];
-    if (!cell.Continuation) cells.push_back(cell);
-  }
-  return cells;
-}
-
-// The selected cells that take these lines. Titles, which go on beyond the selected columns, stay as they are: blank
-// lines that come upon them are left out. Only what has text for the titles too replaces them.
-template <class TLine>
-std::vector<TTable::TCell> TPaster::GetCellsFor(std::vector<TLine>& lines, const std::vector<bool>& blank) {
-  const std::vector<TTable::TCell> cells = GetSelectedCells();
-  const auto columns = GetSelectedColumns(doc_);
-  std::vector<TTable::TCell> own;
-  std::vector<bool> titles;  // by selected row
-  for (size_t i = 0; i < cells.size(); i++) {
-    const TRowFormat& row = *doc_.GetTableRow(cells[i].First);
-    const int32_t left = row.CellLeft(cells[i].Index), right = row.CellRight(cells[i].Index);
-    const bool across = std::ranges::any_of(columns, [&](const auto& column) {
-      return WidthDiff(left, column.second) < 0 && WidthDiff(right, column.first) > 0 &&
-             (WidthDiff(left, column.first) < 0 || WidthDiff(right, column.second) > 0);
-    });
-    if (i == 0 || cells[i].Row != cells[i - 1].Row) titles.push_back(true);
-    if (across) continue;
-    titles.back() = false;
-    own.push_back(cells[i]);
-  }
-  if (own.empty() || own.size() == cells.size()) return cells;
-
-  const auto rows = static_cast<size_t>(std::ranges::count(titles, false));
-  const auto firstOwn = static_cast<size_t>(std::ranges::find(titles, false) - titles.begin());
-  for (size_t first = 0; first <= firstOwn && first + lines.size() <= titles.size(); first++) {
-    std::vector<TLine> kept;
-    bool fits = first + lines.size() > firstOwn;
-    for (size_t i = 0; i < lines.size(); i++) fits &= !titles[first + i] || (i < blank.size() && blank[i]);
-    if (!fits) continue;
-    for (size_t i = 0; i < lines.size(); i++) {
-      if (!titles[first + i]) kept.push_back(std::move(lines[i]));
-    }
-    lines = std::move(kept);
-    return own;
-  }
-  return lines.size() <= rows ? own : cells;
-}
-
-constexpr int BesideTitle = -2;  // in a row that has fewer pieces than others: nothing is left there
-
-// Which piece each selected cell takes, -1 for none. Several rows of several cells stay rows.
-static std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, const std::vector<int>& columns) {
-  std::vector<std::pair<int, int>> places;  // row and column within the selection
-  int height = 0, width = 0;
-  for (size_t i = 0; i < cells.size(); i++) {
-    const bool begins = i == 0 || cells[i].Row != cells[i - 1].Row;
-    if (begins) height++;
-    places.emplace_back(height - 1, begins ? 0 : places.back().second + 1);
-    width = std::max(width, places.back().second + 1);
-  }
-  const int rows = static_cast<int>(columns.size()), widest = std::ranges::max(columns);
-  const int pieces = std::accumulate(columns.begin(), columns.end(), 0);
-  const bool inRows = rows > 1 && widest > 1 && width > 1, evenly = height % rows == 0 && width % widest == 0;
-  const size_t filled = CountFilled(cells.size(), static_cast<size_t>(pieces));
-  std::vector<int> matches;
-  for (size_t i = 0; i < cells.size(); i++) {
-    auto [row, column] = places[i];
-    if (inRows && evenly) {
-      row %= rows;
-      column %= widest;
-    }
-    if (!inRows)
-      matches.push_back(i < filled ? static_cast<int>(i) % pieces : -1);
-    else if (row < rows && column < columns[static_cast<size_t>(row)])
-      matches.push_back(std::accumulate(columns.begin(), columns.begin() + row, column));
-    else
-      matches.push_back(row < rows && column < widest ? BesideTitle : -1);
-  }
-  return matches;
-}
-
-void TPaster::FillCellsWithCells() {
-  const TGrid copied = CopiedGrid();
+void TCellPaster::FillCellsWithCells() {
+  const TGrid copied = CopiedGrid(content_);
   const bool isBlock = copied.Rows > 1 && copied.Columns > 1;
   std::vector<std::pair<TTableCell, TCellText>> pieces;
-  const std::vector<bool> blank = FindBlankRows();
+  const std::vector<bool> blank = FindBlankRows(content_);
   std::vector<TCopiedRow> rows = CopiedRows();
-  std::vector<TTable::TCell> cells = GetCellsFor(rows, blank);
+  std::vector<TTable::TCell> cells = GetCellsFor(doc_, rows, blank);
   std::vector<int> columns;
   for (TCopiedRow& row : rows) {
     const size_t before = pieces.size();
@@ -1055,7 +911,7 @@ void TPaster::FillCellsWithCells() {
     columns.push_back(static_cast<int>(pieces.size() - before));
   }
   if (pieces.empty()) return;
-  if (pieces.size() > cells.size()) cells = GetSelectedCells();
+  if (pieces.size() > cells.size()) cells = GetOpenCells(doc_);
   const std::vector<int> matches = MatchPieces(cells, columns);
   const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
   const std::set<int> filled = FindFilledColumns(doc_, doc_.GetTable(table));
@@ -1070,60 +926,57 @@ void TPaster::FillCellsWithCells() {
     TTableCell& cell = formats.back().second.Cells[static_cast<size_t>(cells[i].Index)];
     look.VMerged = cell.VMerged;  // merges belong to the grid, not to what fills it
     look.VMergeFirst = cell.VMergeFirst;
-    if (!fillsIn_) TakeLook(cell, look);
-    FillCell(cells[i].First, text, !fillsIn_, !filled.contains(cells[i].Index));
+    if (!content_.Filling) TakeLook(cell, look);
+    FillCell(cells[i].First, text, !content_.Filling, !filled.contains(cells[i].Index));
   }
   doc_.FormatTableRows(table, std::move(formats));
 }
 
-// Several lines with equally many tabs are rows of cells, unless they fill the selected ones in any way.
-bool TPaster::TakeValuesOfLines(size_t selected) {
-  if (!content_) return false;
-  std::vector<std::vector<std::u16string>> rows;
-  for (int par = 0; par <= content_->GetStoryEnd(stMainText); par++) {
-    if (!IsPlain(*content_->Pars[par])) return false;
-    std::u16string text = content_->GetRangeText({{par, 0}, content_->GetParEndPos(par)});
-    text.resize(text.find_last_not_of(u"\r\n") + 1);
-    std::vector<std::u16string>& row = rows.emplace_back(1);
-    for (const char16_t c : text) {
-      if (c == u'\t')
-        row.emplace_back();
-      else
-        row.back() += c;
-    }
-  }
-  while (rows.size() > 1 && rows.back() == std::vector<std::u16string>(1)) rows.pop_back();
-  const size_t columns = rows[0].size();
-  if (rows.size() < 2 || columns < 2 || rows.size() * columns == selected) return false;
-  if (std::ranges::any_of(rows, [&](const auto& row) { return row.size() != columns; })) return false;
-  TakeValues(std::move(rows));
-  return true;
-}
-
 // Values that are separated by tabs, as a spreadsheet gives them, count one by one.
-void TPaster::FillCellsWithParagraphs() {
-  const bool areWords = content_ && AreWords(Describe(*content_), {});
-  if (content_) {
-    const TFragment all = content_->GetMainTextRange();
+void TCellPaster::FillCellsWithParagraphs() {
+  const bool areWords = content_.Text.Doc && AreWords(content_.Describe(Copied()), {});
+  if (content_.Text.Doc) {
+    const TFragment all = Copied().GetMainTextRange();
     bool tabs = true;
     for (int par = 0; par <= all.End.Par; par++)
-      tabs &= content_->Pars[par]->GetText().find(scTab) != std::u16string::npos;
+      tabs &= Copied().Pars[par]->GetText().find(scTab) != std::u16string::npos;
     for (int par = all.End.Par; tabs && par >= 0; par--) {
-      const std::u16string text = content_->Pars[par]->GetText();
+      const std::u16string text = Copied().Pars[par]->GetText();
       for (int32_t at = static_cast<int32_t>(text.size()); at-- > 0;) {
-        if (text[static_cast<size_t>(at)] == scTab) content_->ReplaceText(MakeCharFragment(par, at), u"\r");
+        if (text[static_cast<size_t>(at)] == scTab) Copied().ReplaceText(MakeCharFragment(par, at), u"\r");
       }
     }
-  } else if (const std::vector<TPasteData> lines = Paragraphs();
+  } else if (const std::vector<TPasteData> lines = content_.Paragraphs();
              std::all_of(lines.begin(), lines.end(),
                          [](auto& line) { return line.Text.find(u'\t') != std::u16string::npos; })) {
-    std::replace(data_.Text.begin(), data_.Text.end(), u'\t', u'\r');
+    std::replace(content_.Data.Text.begin(), content_.Data.Text.end(), u'\t', u'\r');
   }
-  std::vector<TPasteData> pieces = Paragraphs();
+  std::vector<TPasteData> pieces = content_.Paragraphs();
   std::vector<bool> blank;
   for (const TPasteData& piece : pieces) blank.push_back(piece.Text.empty() && piece.Data.empty());
-  const std::vector<TTable::TCell> cells = GetCellsFor(pieces, blank);
-  if (pieces.size() > cells.size()) pieces = Paragraphs(cells.size());
+  const std::vector<TTable::TCell> cells = GetCellsFor(doc_, pieces, blank);
+  if (pieces.size() > cells.size()) pieces = content_.Paragraphs(cells.size());
   for (size_t i = CountFilled(cells.size(), pieces.size()); i-- > 0;)
     FillCell(cells[i].First, {.Data = pieces[i % pieces.size()], .AreWords = areWords}, false);
+}
+
+}  // namespace
+
+void PasteAtCell(TDocFiles& doc, TPastedContent& content, TPaster& paster, TPasteMode mode) {
+  TCellPaster(doc, content, paster).PasteAtCell(mode);
+}
+
+void PasteOverCells(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
+  TCellPaster(doc, content, paster).PasteOverCells();
+}
+
+bool HasCellsForLine(TDocFiles& doc, int count) {
+  if (!IsSelectionInOneTable(doc)) return false;
+  if (doc.HasSelection() && GetOpenCells(doc).size() > 1) return true;
+  const int par = doc.GetSelStartPos().Par;
+  const TTable table = doc.GetTable(par);
+  doc.LocateParEnd(table.Last);  // cells get their edges when they are laid out
+  const TTable::TCell cell = table.CellAt(par);
+  const TRowFormat& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
+  return !doc.IsRowEnd(par) && cell.Index + count <= row.CellCount() && !FindRowInTheWay(doc, par, {1, count});
 }

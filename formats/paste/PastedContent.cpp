@@ -1,4 +1,5 @@
-// The content of a paste: it is read for its place, which changes nothing there.
+#include "formats/paste/PastedContent.h"
+
 #include <algorithm>
 
 #include "document/layout/FieldResults.h"
@@ -9,8 +10,6 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
-#include "editing/fields/TypingInFields.h"
-#include "editing/formatting/ListItems.h"
 #include "editing/pages/NoteLook.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/BreakFormat.h"
@@ -22,11 +21,10 @@
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/LetterColors.h"
-#include "formats/paste/Paster.h"
+#include "formats/paste/PasteCells.h"
 #include "formats/paste/StylesThatMeet.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
-#include "foundation/core/Errors.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ProgramVersion.h"
@@ -42,7 +40,7 @@ bool IsEmpty(TPar& par) {
 }
 
 // A section's end may have an empty paragraph without a mark behind it.
-bool EndsWithMark(const TDoc& content) {
+bool EndsPar(const TDoc& content) {
   const TPar& last = *content.Pars[content.GetStoryEnd(stMainText)];
   const char16_t mark = last.GetLastChar();
   return last.Length() == 0 || mark == scParEnd || mark == scRowEnd || mark == scSectionBreak;
@@ -90,17 +88,8 @@ bool TakeFontOfTable(TDocFiles& doc, TDoc& content) {
   return true;
 }
 
-}  // namespace
-
-int TPaster::GetPlace() const { return data_.AtCaret ? doc_.Caret.Par : GetFirstSelectedPar(doc_); }
-
-TPaster::TPlaceKind TPaster::GetPlaceKind() const {
-  const int place = GetPlace();
-  return {doc_.GetStory(place), doc_.IsNotePar(place), doc_.IsInTable(place) && !doc_.IsRowEnd(place)};
-}
-
 // Who wrote a text, and when, stays as it is shown: the document into which it comes would answer otherwise.
-static void KeepOrigin(TDoc& content, const TDocProps& props) {
+void KeepOrigin(TDoc& content, const TDocProps& props) {
   const TValueScope other(content.Props, props);
   for (int i = 0; i < content.FieldObjects.Count(); i++) {
     TField& field = *content.FieldObjects[i];
@@ -111,7 +100,7 @@ static void KeepOrigin(TDoc& content, const TDocProps& props) {
 }
 
 // On web pages the larger of two spaces counts. Where the document adds them up, that one alone comes.
-static void LeaveSmallerSpaces(TDoc& content) {
+void LeaveSmallerSpaces(TDoc& content) {
   for (int par = 1; par <= content.GetStoryEnd(stMainText); par++) {
     const int32_t above = content.Pars[par - 1]->Format[ppSpaceAfter], own = content.Pars[par]->Format[ppSpaceBefore];
     if (content.IsInTable(par - 1) != content.IsInTable(par) || std::min(above, own) <= 0) continue;
@@ -119,8 +108,146 @@ static void LeaveSmallerSpaces(TDoc& content) {
   }
 }
 
-std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables, bool asks) {
-  const TPlaceKind place = GetPlaceKind();
+// The paragraph.
+int GetPlace(const TDocFiles& doc, const TPasteData& data) {
+  return data.AtCaret ? doc.Caret.Par : GetFirstSelectedPar(doc);
+}
+
+TPastedOrigin FindOrigin(const TPasteData& data) {
+  if (data.Source == TPasteData::File) return data.Prepared == piNone ? poFile : poHere;
+  const bool isOwn = data.Source == TPasteData::Rtf &&
+                     (data.Own || data.Data.find("{\\*\\generator " + GetProgramAndVersion()) != std::string::npos);
+  return isOwn ? poHere : poElsewhere;
+}
+
+// What was copied where no text has a format looks like its new place. Whole lines of it stay lines.
+void TakePlainText(TDocFiles& doc, TPastedContent& content) {
+  const std::unique_ptr<TDoc> text = content.Read(doc, content.Data, true).Doc;
+  if (!text) return;
+  TPasteData& data = content.Data;
+  data.Source = TPasteData::PlainText;
+  data.Text = GatherText(*text, {});
+  const bool areLines = text->GetStoryEnd(stMainText) > 0;
+  if (areLines && !data.FirstIsPart) content.Origin = poLines;
+  if (areLines && !data.LastIsPart && !data.Text.ends_with(u'\n')) data.Text += u'\n';
+}
+
+// Lines with equally many tabs. A single one without an end may be a piece of text: it needs cells that wait for it.
+void FindValues(TDocFiles& doc, TPastedContent& content) {
+  const std::u16string& text = content.Data.Text;
+  TValues rows = ReadQuotedLines(text, u'\t');
+  const size_t count = rows[0].size();
+  if (count < 2 || std::ranges::any_of(rows, [&](const auto& row) { return row.size() != count; })) return;
+  if (text.find_first_of(u"\r\n") == text.npos && !HasCellsForLine(doc, static_cast<int>(count))) return;
+  content.Values = std::move(rows);
+  content.Filling.emplace();
+}
+
+// As the text or the formatted content that it holds.
+void TakeFile(TPastedContent& content) {
+  const TPasteData asked = content.Data;
+  const bool plain = IsPlainText(content.Text.Doc->Format);
+  const std::u16string text = plain ? GatherText(*content.Text.Doc, {}) : u"";
+  if (plain && content.Origin == poFile) content.Origin = poLines;
+  if (plain && !HasDrawnColumns(text)) {
+    content.Data = TPasteData::FromText(text);
+    content.Text.Doc.reset();
+  } else {
+    content.Data = TPasteData::FromRtf(content.Text.Doc->WriteBytes(dfRTF));
+  }
+  TPasteData& data = content.Data;
+  data.Prepared = asked.Prepared;
+  data.Select = asked.Select;
+  data.AtCaret = asked.AtCaret;
+  data.BehindOther = asked.BehindOther;
+  data.PartialWords = asked.Prepared == piNone || asked.Prepared == piKeepFont;  // a sign belongs to its word
+}
+
+// Programs may offer no plain text beside their own.
+void TakeTextAlone(TPastedContent& content) {
+  std::u16string text = GatherText(*content.Text.Doc, {});
+  if (text.find_first_not_of(u"\r\n ") == text.npos) return;  // a picture, say
+  text.resize(text.find_last_not_of(u"\r\n") + 1);
+  const TPasteMode mode = content.Data.Mode;
+  content.Data = TPasteData::FromText(text);
+  content.Data.Mode = mode;
+  content.Text.Doc.reset();
+}
+
+void TakeCurrentFormat(TDocFiles& doc, TPastedContent& content) {
+  if (content.Data.Mode != pmCurrentFormat || !content.Text.Doc) return;
+  if (IsSelectionInOneTable(doc) && content.IsWholeTable())
+    content.TakeValuesOfCells();
+  else if (content.Text.Doc->TableRows.Count() == 0)
+    TakeTextAlone(content);
+}
+
+// False when there is none.
+bool ReadFormattedText(TDocFiles& doc, TPastedContent& content) {
+  TPasteData& data = content.Data;
+  content.Text = content.Read(doc, data, true);
+  if (!content.Text.Doc) return false;
+  TDoc& text = *content.Text.Doc;
+  content.Place = content.GetPlaceKind(doc);
+  content.Origin = FindOrigin(data);
+  if (data.Cells == ccNone && static_cast<uint32_t>(text.TableSelection) <= ccTable)
+    data.Cells = TCopiedCells(text.TableSelection);
+  if (data.Cells == ccNone && !data.Own && data.Prepared == piNone && data.Source != TPasteData::File) {
+    const bool takesFonts = content.Place->InCell && content.IsWholeTable() && TakeFontOfTable(doc, text);
+    content.Filling = {takesFonts, text.GetCommonCharFormat(text.GetDocumentRange())};
+  }
+  // These are read once, whatever questions that takes.
+  if (data.Source == TPasteData::Html || (data.Source == TPasteData::Rtf && content.Text.HasAsked)) {
+    data.Source = TPasteData::Rtf;
+    data.Data = text.WriteBytes(dfRTF);
+    data.Own = true;
+  } else if (data.Source == TPasteData::File) {
+    TakeFile(content);
+  }
+  const bool isKnown = content.Origin == poHere || content.Origin == poFile;
+  content.Ground = ReadGround(content.Data.Data, isKnown ? std::optional(PaperGround) : std::nullopt);
+  TakeCurrentFormat(doc, content);
+  return true;
+}
+
+}  // namespace
+
+std::optional<TPastedContent> ReadContent(TDocFiles& doc, TPasteData data) {
+  TPastedContent content;
+  content.Data = std::move(data);
+  const TPasteData::TSource& source = content.Data.Source;
+  if (source == TPasteData::Html && content.Data.Mode == pmCurrentFormat) {
+    content.Text = content.Read(doc, content.Data, true, false);  // no text needs the pictures that it names
+    TakeCurrentFormat(doc, content);
+    if (source == TPasteData::PlainText) return content;
+  }
+  if (source == TPasteData::Rtf && !IsPlainText(doc.Format) && ReadCopyLabel(content.Data.Data).IsPlainText)
+    TakePlainText(doc, content);
+  if (source == TPasteData::PlainText) {
+    if (!content.Data.Items.empty() && doc.Pars[GetPlace(doc, content.Data)]->GetList())
+      content.Data.Text = content.Data.Items;
+    FindValues(doc, content);
+  }
+  bool isOfUse = !content.Data.Text.empty();
+  if (source == TPasteData::Picture) {
+    content.Picture = std::make_unique<TShape>(doc);
+    isOfUse = SetInsertedPicture(*content.Picture, content.Data.Data);
+  } else if (source != TPasteData::PlainText && source != TPasteData::Link) {
+    isOfUse = ReadFormattedText(doc, content);
+  }
+  if (!isOfUse) return std::nullopt;
+  return content;
+}
+
+TPlaceKind TPastedContent::GetPlaceKind(TDocFiles& doc) const {
+  const int place = GetPlace(doc, Data);
+  return {doc.GetStory(place), doc.IsNotePar(place), doc.IsInTable(place) && !doc.IsRowEnd(place)};
+}
+
+bool TPastedContent::IsFor(TDocFiles& doc) const { return Text.Doc && Place == GetPlaceKind(doc); }
+
+TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool tables, bool asks) const {
+  const TPlaceKind place = GetPlaceKind(doc);
   auto content = std::make_unique<TDoc>();
   TStateFlags& flags = content->StateFlags;
   flags.set(sfOffscreen).set(sfAllowFinalCellEnd).set(sfQuietLoad, data.Own || !asks);
@@ -131,197 +258,96 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables, bool as
   flags.set(sfFlattenTables, place.InCell && !tables);
 
   TDocOpeningOptions options =
-      TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : FormatOfCopy(doc_));
+      TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : FormatOfCopy(doc));
   if (data.Source == TPasteData::File && data.Data.empty()) options = {.FileName = data.Text};
   options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : ofNone);
-  options.InsertInto = &doc_;
+  options.InsertInto = &doc;
   std::optional<TValueScope<TCompoundFragment>> atCaret;  // the selected text stays
-  if (data_.AtCaret || data_.ColumnBlock) atCaret.emplace(doc_.Selection, TFragment{doc_.Caret, doc_.Caret});
-  if (!content->Load(options)) return nullptr;
+  if (Data.AtCaret || Data.ColumnBlock) atCaret.emplace(doc.Selection, TFragment{doc.Caret, doc.Caret});
+  if (!content->Load(options)) return {};
   atCaret.reset();
-  asked_ |= options.AskedForPictures;
-  if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
-  if (data.Source == TPasteData::Html && doc_.StateFlags[sfSpacesAddUp]) LeaveSmallerSpaces(*content);
+  if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return {};
+  if (data.Source == TPasteData::Html && doc.StateFlags[sfSpacesAddUp]) LeaveSmallerSpaces(*content);
   if (place.InCell) {
     StayOnPage(*content);
   } else if (!IsPlainText(content->Format) && place.Story == stMainText) {
-    FollowPageBreaks(doc_, *content);
+    FollowPageBreaks(doc, *content);
   }
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
-    const int par = data_.AtCaret ? doc_.Caret.Par : GetFirstSelectedPar(doc_);
+    const int par = GetPlace(doc, Data);
     const bool isText = place.Story == stMainText && !place.InCell;
     const bool isOrdinary = ReadCopyLabel(data.Data).IsOrdinary.has_value();
     if (isOrdinary || data.Source == TPasteData::File)
       SayLetters(content->Styles, FindLettersByHand(*content, isOrdinary));
-    LeaveNote(doc_, *content, place.InNote);
-    FollowStyles(doc_, *content, data.OneOfSeveral, isText ? nullptr : doc_.Pars[par]);
-    if (!ReplacesAll(doc_)) FollowNotes(doc_, *content);
+    LeaveNote(doc, *content, place.InNote);
+    FollowStyles(doc, *content, data.OneOfSeveral, isText ? nullptr : doc.Pars[par]);
+    if (!ReplacesAll(doc)) FollowNotes(doc, *content);
   }
   if (!content->Hyphenation.Automatic) {
-    KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);
+    KeepWordsWhole(doc.Styles, *content, doc.Hyphenation.Automatic && data.Source == TPasteData::File);
   }
-  if (data.Prepared == piNone) KeepOrigin(*content, doc_.Props);
-  if (data.Source == TPasteData::Rtf && data.Prepared == piNone) TakeFontOfPlace(doc_, data.Data, *content);
-  if (doc_.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc_.DefaultLanguage}});
-  tableRooms_ = GetTableRooms(*content, ReadCopyLabel(data.Data).Width);
-  return content;
+  if (data.Prepared == piNone) KeepOrigin(*content, doc.Props);
+  if (data.Source == TPasteData::Rtf && data.Prepared == piNone) TakeFontOfPlace(doc, data.Data, *content);
+  if (doc.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc.DefaultLanguage}});
+  TTableRooms rooms = GetTableRooms(*content, ReadCopyLabel(data.Data).Width);
+  return {std::move(content), std::move(rooms), options.AskedForPictures};
 }
 
-bool TPaster::Prepare() {
-  if (data_.Source == TPasteData::Html && data_.Mode == pmCurrentFormat) {
-    content_ = Load(data_, true, false);  // no text needs the pictures that it names
-    TakeCurrentFormat();
-    if (data_.Source == TPasteData::PlainText) return true;
-    content_.reset();  // it is more than text
-  }
-  if (data_.Source == TPasteData::Rtf && !IsPlainText(doc_.Format) && ReadCopyLabel(data_.Data).IsPlainText)
-    TakePlainText();
-  if (data_.Source == TPasteData::PlainText) {
-    if (!data_.Items.empty() && doc_.Pars[GetPlace()]->GetList()) data_.Text = data_.Items;
-    FindValues();
-  }
-  if (data_.Source == TPasteData::PlainText || data_.Source == TPasteData::Link) return !data_.Text.empty();
-  if (data_.Source == TPasteData::Picture) {
-    picture_ = std::make_unique<TShape>(doc_);
-    return SetInsertedPicture(*picture_, data_.Data);
-  }
-  if (content_ && readFor_ == GetPlaceKind()) return true;
-  content_ = Load(data_, true);
-  if (!content_) return false;
-  readFor_ = GetPlaceKind();
-  if (data_.Cells == ccNone && static_cast<uint32_t>(content_->TableSelection) <= ccTable) {
-    data_.Cells = TCopiedCells(content_->TableSelection);
-  }
-  fillsIn_ = data_.Cells == ccNone && !data_.Own && data_.Prepared == piNone && data_.Source != TPasteData::File;
-  takesFonts_ = fillsIn_ && readFor_->InCell && IsWholeTable() && TakeFontOfTable(doc_, *content_);
-  if (fillsIn_) common_ = content_->GetCommonCharFormat(content_->GetDocumentRange());
-  const auto namesThisProgram = [&] {
-    return data_.Data.find("{\\*\\generator " + GetProgramAndVersion()) != std::string::npos;
-  };
-  foreign_ |= data_.Source == TPasteData::Html || (data_.Source == TPasteData::File && data_.Prepared == piNone) ||
-              (data_.Source == TPasteData::Rtf && !data_.Own && !namesThisProgram());
-  // These are read once, whatever questions that takes.
-  if (data_.Source == TPasteData::Html || (data_.Source == TPasteData::Rtf && asked_)) {
-    data_.Source = TPasteData::Rtf;
-    data_.Data = content_->WriteBytes(dfRTF);
-    data_.Own = true;
-  } else if (data_.Source == TPasteData::File) {
-    TakeFile();
-  }
-  ground_ = ReadGround(data_.Data, foreign_ && !isFile_ ? std::nullopt : std::optional(PaperGround));
-  TakeCurrentFormat();
-  return true;
-}
-
-// As the text or the formatted content that it holds.
-void TPaster::TakeFile() {
-  const TPasteData asked = data_;
-  isWholeText_ = asked.Prepared == piNone;
-  const bool plain = IsPlainText(content_->Format);
-  const std::u16string text = plain ? GatherText(*content_, {}) : u"";
-  if (plain && !HasDrawnColumns(text)) {
-    data_ = TPasteData::FromText(text);
-    content_.reset();
-  } else {
-    isFile_ = !plain && asked.Prepared == piNone;
-    data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
-  }
-  data_.Prepared = asked.Prepared;
-  data_.Select = asked.Select;
-  data_.AtCaret = asked.AtCaret;
-  data_.BehindOther = asked.BehindOther;
-  data_.PartialWords = asked.Prepared == piNone || asked.Prepared == piKeepFont;  // a sign belongs to its word
-}
-
-void TPaster::TakeCurrentFormat() {
-  if (data_.Mode != pmCurrentFormat || !content_) return;
-  if (IsSelectionInOneTable(doc_) && IsWholeTable())
-    TakeValuesOfCells();
-  else if (content_->TableRows.Count() == 0)
-    TakeTextAlone();
-}
-
-// Programs may offer no plain text beside their own.
-void TPaster::TakeTextAlone() {
-  std::u16string text = GatherText(*content_, {});
-  if (text.find_first_not_of(u"\r\n ") == text.npos) return;  // a picture, say
-  text.resize(text.find_last_not_of(u"\r\n") + 1);
-  const TPasteMode mode = data_.Mode;
-  data_ = TPasteData::FromText(text);
-  data_.Mode = mode;
-  content_.reset();
-}
-
-// What was copied where no text has a format looks like its new place. Whole lines of it stay lines.
-void TPaster::TakePlainText() {
-  const std::unique_ptr<TDoc> content = Load(data_, true);
-  if (!content) return;
-  data_.Source = TPasteData::PlainText;
-  data_.Text = GatherText(*content, {});
-  const bool areLines = content->GetStoryEnd(stMainText) > 0;
-  isWholeText_ = areLines && !data_.FirstIsPart;
-  if (areLines && !data_.LastIsPart && !data_.Text.ends_with(u'\n')) data_.Text += u'\n';
+bool TPastedContent::IsOneLine() const {
+  if (Data.Source == TPasteData::PlainText)
+    return Data.Text.find_last_not_of(u"\r\n") < Data.Text.find_first_of(u"\r\n");
+  return Text.Doc && Text.Doc->GetStoryEnd(stMainText) == 0 && !Text.Doc->HoldsShapeSelection;
 }
 
 // Other programs put an empty paragraph behind a table that they copy.
-bool TPaster::IsWholeTable() const {
-  if (!values_.empty()) return true;
-  if (!content_ || !content_->IsInTable(0)) return false;
-  const int behind = content_->GetTable(0).Last + 1, last = content_->GetStoryEnd(stMainText);
-  return behind > last || (behind == last && IsEmpty(*content_->Pars[last]));
-}
-
-// Lines with equally many tabs. A single one without an end may be a piece of text: it needs cells that wait for it.
-void TPaster::FindValues() {
-  values_.clear();
-  std::vector<std::vector<std::u16string>> rows = ReadQuotedLines(data_.Text, u'\t');
-  const size_t count = rows[0].size();
-  if (count < 2 || std::ranges::any_of(rows, [&](const auto& row) { return row.size() != count; })) return;
-  if (data_.Text.find_first_of(u"\r\n") == std::u16string::npos && !HasCellsForLine(static_cast<int>(count))) return;
-  values_ = std::move(rows);
-  fillsIn_ = true;
+bool TPastedContent::IsWholeTable() const {
+  if (!Values.empty()) return true;
+  if (!Text.Doc || !Text.Doc->IsInTable(0)) return false;
+  const int behind = Text.Doc->GetTable(0).Last + 1, last = Text.Doc->GetStoryEnd(stMainText);
+  return behind > last || (behind == last && IsEmpty(*Text.Doc->Pars[last]));
 }
 
 // The copied cells without their formats.
-void TPaster::TakeValuesOfCells() {
-  const TTable table = content_->GetTable(0);
-  std::vector<std::vector<std::u16string>> values(table.Rows.size());
+void TPastedContent::TakeValuesOfCells() {
+  TDoc& text = *Text.Doc;
+  const TTable table = text.GetTable(0);
+  TValues values(table.Rows.size());
   size_t columns = 0;
   for (const TTable::TCell& cell : table.Cells) {
-    if (content_->IsRowEnd(cell.First)) continue;
+    if (text.IsRowEnd(cell.First)) continue;
     std::vector<std::u16string>& row = values[static_cast<size_t>(cell.Row)];
-    row.push_back(content_->GetRangeText({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}));
+    row.push_back(text.GetRangeText({{cell.First, 0}, {cell.Last, text.GetParLength(cell.Last) - 1}}));
     columns = std::max(columns, row.size());
   }
   for (std::vector<std::u16string>& row : values) row.resize(columns);
   TakeValues(std::move(values));
 }
 
-void TPaster::TakeValues(std::vector<std::vector<std::u16string>> values) {
-  values_ = std::move(values);
-  const TPasteMode mode = data_.Mode;
+void TPastedContent::TakeValues(TValues values) {
+  Values = std::move(values);
+  const TPasteMode mode = Data.Mode;
   std::u16string text;  // for a place within a cell
-  for (const std::vector<std::u16string>& row : values_) {
-    if (&row != &values_[0]) text += u'\r';
+  for (const std::vector<std::u16string>& row : Values) {
+    if (&row != &Values[0]) text += u'\r';
     for (const std::u16string& value : row) text += (&value == &row[0] ? u"" : u"\t") + value;
   }
-  data_ = TPasteData::FromText(std::move(text));
-  data_.Mode = mode;
-  content_.reset();
-  fillsIn_ = true;
+  Data = TPasteData::FromText(std::move(text));
+  Data.Mode = mode;
+  Text.Doc.reset();
+  if (!Filling) Filling.emplace();
 }
 
-TPasteData TPaster::Piece(const TFragment& range) {
-  return TPasteData::FromRtf(IsFragmentEmpty(range) ? "" : content_->WriteRanges(range));
+TPasteData TPastedContent::Piece(const TFragment& range) const {
+  return TPasteData::FromRtf(IsFragmentEmpty(range) ? "" : Text.Doc->WriteRanges(range));
 }
 
-std::vector<TPasteData> TPaster::Paragraphs(size_t most) {
+std::vector<TPasteData> TPastedContent::Paragraphs(size_t most) const {
   std::vector<TPasteData> pieces;
-  if (data_.Source == TPasteData::Picture) return {data_};
-  if (data_.Source == TPasteData::PlainText) {
-    const std::u16string& text = data_.Text;
+  if (Data.Source == TPasteData::Picture) return {Data};
+  if (Data.Source == TPasteData::PlainText) {
+    const std::u16string& text = Data.Text;
     const size_t last = text.find_last_not_of(u"\r\n") + 1;
-    TPasteData piece = data_;
+    TPasteData piece = Data;
     piece.Text.clear();
     for (size_t from = 0; from < text.size();) {
       const size_t start = pieces.size() + 1 == most ? std::max(from, last) : from;
@@ -332,59 +358,72 @@ std::vector<TPasteData> TPaster::Paragraphs(size_t most) {
     }
     return pieces;
   }
-  const int end = content_->GetStoryEnd(stMainText);
+  const TDoc& doc = *Text.Doc;
+  const int end = doc.GetStoryEnd(stMainText);
   int last = end;
-  while (last > 0 && IsEmpty(*content_->Pars[last])) last--;
+  while (last > 0 && IsEmpty(*doc.Pars[last])) last--;
   for (int par = 0; par <= end; par++) {
-    if (content_->IsRowEnd(par)) continue;
+    if (doc.IsRowEnd(par)) continue;
     const int first = par;
     if (pieces.size() + 1 == most) par = std::max(par, last);
-    const char16_t mark = content_->Pars[par]->GetLastChar();
+    const char16_t mark = doc.Pars[par]->GetLastChar();
     const bool marked = mark == scParEnd || mark == scCellEnd || mark == scSectionBreak;
-    pieces.push_back(Piece({{first, 0}, {par, content_->GetParLength(par) - marked}}));
+    pieces.push_back(Piece({{first, 0}, {par, doc.GetParLength(par) - marked}}));
   }
   return pieces;
 }
 
-// All that comes in up to the mark of a paragraph.
-void TPaster::TakeWords(int last) {
-  TPasteData words = data_;
-  words.Data = Piece({{0, 0}, {last, content_->GetParLength(last) - 1}}).Data;
+void TPastedContent::TakeWords(TDocFiles& doc, int last) {
+  TPasteData words = Data;
+  words.Data = Piece({{0, 0}, {last, Text.Doc->GetParLength(last) - 1}}).Data;
   words.Cells = ccNone;
-  if (std::unique_ptr<TDoc> content = Load(words, true)) {
-    data_ = std::move(words);
-    content_ = std::move(content);
-  }
+  TPastedText text = Read(doc, words, true);
+  if (!text.Doc) return;
+  Data = std::move(words);
+  Text = std::move(text);
 }
 
-// The mark behind words that were not copied themselves says only that the rest begins a line. Without words before the
-// place, it could also be an empty line that was meant; that of a heading or an item isn't.
-void TPaster::LeaveMarkOfOtherWords() {
-  if (isFile_ || data_.Prepared != piNone || content_->GetStoryEnd(stMainText) == 0) return;
-  TPar& first = *content_->Pars[0];
-  if (content_->Sections.size() > 1 || !first.EndsWithMark(scParEnd) || content_->IsInTable(0) || !IsEmpty(first))
-    return;
-  const TDocPos place = doc_.GetSelStartPos();
-  if (KindOf(first) == mkText && doc_.Pars[place.Par]->OnlyBreaksBefore(place.Offset)) return;
-  content_->DeleteText({{0, 0}, {1, 0}});
-  beginsLine_ = true;
+// At the beginning of a line, it could also be an empty one that was meant; a heading or an item isn't.
+void TPastedContent::LeaveMarkOfOtherWords(bool isAtBeginning) {
+  TDoc& text = *Text.Doc;
+  if (Origin == poFile || Data.Prepared != piNone || text.GetStoryEnd(stMainText) == 0) return;
+  TPar& first = *text.Pars[0];
+  if (text.Sections.size() > 1 || !first.EndsWithMark(scParEnd) || text.IsInTable(0) || !IsEmpty(first)) return;
+  if (KindOf(first) == mkText && isAtBeginning) return;
+  text.DeleteText({{0, 0}, {1, 0}});
+  BeginsLine = true;
 }
 
-TComingText TPaster::Describe(const TDoc& content) const {
-  const TPar& first = *content.Pars[0];
+TComingText TPastedContent::Describe(const TDoc& text) const {
+  const TPar& first = *text.Pars[0];
   const bool hasText = first.Length() > 1 || !first.EndsWithMark(scParEnd);
-  return {.IsSingle = content.GetStoryEnd(stMainText) == 0 && !content.IsInTable(0) && !first.GetSectionBreak() &&
-                      hasText && !beginsLine_,
-          .HasMark = isFile_ || EndsWithMark(content),
-          .IsFromElsewhere = foreign_ && !isFile_,
+  return {.IsSingle = text.GetStoryEnd(stMainText) == 0 && !text.IsInTable(0) && !first.GetSectionBreak() && hasText &&
+                      !BeginsLine,
+          .HasMark = Origin == poFile || EndsPar(text),
+          .IsFromElsewhere = Origin == poElsewhere || Origin == poLines,
           .Kind = KindOf(first),
-          .FirstIsPart = data_.FirstIsPart,
-          .LastIsPart = data_.LastIsPart,
-          .BeginsWithTable = content.IsInTable(0) && (data_.Cells == ccNone || data_.Cells == ccTable)};
+          .FirstIsPart = Data.FirstIsPart,
+          .LastIsPart = Data.LastIsPart,
+          .BeginsWithTable = text.IsInTable(0) && (Data.Cells == ccNone || Data.Cells == ccTable)};
+}
+
+// Those that aren't whole begin among the words of the place.
+TComingText TPastedContent::DescribeLines() const {
+  return {.IsSingle = IsOneLine(),
+          .HasMark = Data.Text.find_first_of(u"\r\n") != Data.Text.npos,
+          .IsFromElsewhere = true,
+          .Kind = mkText,
+          .FirstIsPart = !IsOneLine() && Origin != poLines};
 }
 
 // A piece of words says nothing of what lay under them, but that of a cell does.
-std::optional<TDocColor> TPaster::FindGround(const TPasteData& data) const {
-  const std::optional<TDocColor> ground = ReadGround(data.Data, ground_);
-  return ground == PaperGround ? ground_ : ground;
+std::optional<TDocColor> TPastedContent::FindGround(const TPasteData& piece) const {
+  const std::optional<TDocColor> ground = ReadGround(piece.Data, Ground);
+  return ground == PaperGround ? Ground : ground;
+}
+
+bool NamesNoObjects(const TContent& content) {
+  return std::all_of(content.begin(), content.end(), [](const TContentItem& item) {
+    return item.IsText() || item.IsProp() || item.IsTag(tkChar) || item.IsTag(tkCellEnd);
+  });
 }

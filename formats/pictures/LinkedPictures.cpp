@@ -89,7 +89,7 @@ bool IsCopiedPage(const TLoadContext& context) { return context.Options.Format =
 bool MayDownload() { return LoadSaveOptions.Flags & lfDownloadPictures; }
 
 // Where the picture lies; empty when it may not or cannot be loaded.
-std::u16string FindPlace(const TLoadContext& context, std::u16string target, bool& web) {
+std::u16string FindSource(const TLoadContext& context, std::u16string target, bool& web) {
   if (target.starts_with(u"\\\\") || target.starts_with(u"//")) return {};
   if (!context.Options.Source.empty()) target = ResolveUrl(context.Options.Source, target);
   const TURLComponents url = ParseUrl(target);
@@ -117,7 +117,7 @@ std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& co
   std::vector<std::u16string> doubtful;  // places that the user is asked about
   for (const std::u16string& target : targets) {
     bool web = false;
-    const std::u16string place = target.empty() ? target : FindPlace(context, target, web);
+    const std::u16string place = target.empty() ? target : FindSource(context, target, web);
     if (place.empty()) continue;
     const auto [entry, fresh] = found.try_emplace(place, TPlace{web});
     if (fresh && !(web && IsCopiedPage(context) && MayDownload())) doubtful.push_back(place);

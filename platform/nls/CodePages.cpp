@@ -52,7 +52,7 @@ TConverter OpenConverter(const char* name) {
 }
 
 // What a person would write in place of a character that a code page lacks; the same character when nothing is near.
-char16_t LookAlike(char16_t c) {
+char16_t SimilarChar(char16_t c) {
   switch (c) {
     case 0x2010:
     case 0x2011:
@@ -121,7 +121,7 @@ struct TSingleBytePage {
 
   char Encode(char16_t c) const {
     if (c == 0 || ToBytes[c] != 0) return static_cast<char>(ToBytes[c]);
-    const uint8_t near = ToBytes[LookAlike(c)];
+    const uint8_t near = ToBytes[SimilarChar(c)];
     return near != 0 ? static_cast<char>(near) : '?';
   }
 };
@@ -257,7 +257,7 @@ std::string WideCharToMultiByte(UINT codePage, std::u16string_view text) {
     };
     int32_t length = convert(&text[start], i - start);
     if (length == 0 && code < 0x10000) {
-      const char16_t near = LookAlike(static_cast<char16_t>(code));
+      const char16_t near = SimilarChar(static_cast<char16_t>(code));
       if (near != code) length = convert(&near, 1);
     }
     if (length == 0 && code < 0xA0 && !IsDBCSLeadByteEx(page, static_cast<BYTE>(code))) {

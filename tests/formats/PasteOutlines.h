@@ -5,7 +5,7 @@
 
 #include "editing/Actions.h"
 #include "formats/Document.h"
-#include "formats/paste/Paster.h"
+#include "formats/paste/Copy.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/DescribeDocument.h"

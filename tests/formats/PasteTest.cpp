@@ -1,6 +1,7 @@
 // Copying and pasting text, without a clipboard: the ways that a paste chooses, and that each is undone exactly.
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/ParKinds.h"
 #include "editing/generated/Index.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"

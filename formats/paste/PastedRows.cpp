@@ -1,0 +1,118 @@
+#include "formats/paste/PastedRows.h"
+
+#include <algorithm>
+
+#include "document/model/CellPadding.h"
+#include "document/view/SelectedSections.h"
+#include "editing/tables/TableBands.h"
+#include "editing/tables/TableFrame.h"
+#include "editing/tables/TableSelection.h"
+#include "formats/native/rtf/CopyLabel.h"
+#include "formats/paste/Adoption.h"
+#include "formats/paste/CellEdges.h"
+#include "formats/paste/PastePlace.h"
+
+namespace {
+
+// Rows of another table come into the columns of this one by their order. What one of the two lacks is added to it.
+// Rows with merged cells don't say which columns are theirs.
+void MatchColumns(TDocFiles& doc, TPastedContent& content) {
+  const TList<TTableRow*> rows = doc.GetTableRows(doc.Caret.Par), copied = content.Text.Doc->GetTableRows(0);
+  const int here = CountColumns(doc, doc.Caret.Par);
+  const int there = ReadCopyLabel(content.Data.Data).Columns.value_or(CountColumns(*content.Text.Doc, 0));
+  const auto isWhole = [](int columns) { return [=](const TTableRow* row) { return row->CellCount() == columns; }; };
+  if (!std::ranges::all_of(copied, isWhole(there))) return;
+  if (there < here && std::ranges::any_of(rows, isWhole(here))) AddColumns(*content.Text.Doc, 0, here);
+  if (there > here && std::ranges::all_of(rows, isWhole(here))) AddColumns(doc, doc.Caret.Par, there);
+}
+
+// Rows of another table take the columns of this one, if it has as many. Others only have to lie within it. The text of
+// all stands as far from the lines as that of this table.
+void FitRows(TDocFiles& doc, TDoc& content, int par) {
+  const TTable table = doc.GetTable(par);
+  const TList<TTableRow*> copied = content.GetTableRows(0);
+  const TRowFormat widest = **std::ranges::max_element(copied, {}, &TTableRow::CellCount);
+  const auto row = static_cast<size_t>(table.CellAt(par).Row);
+  const TRowFormat columns = ColumnsOf(table, row, table.Rows[row].Row->LeftEdge, widest.CellCount());
+  for (TTableRow* each : copied) JoinCellPadding(*each, columns);
+  const auto isKnown = [&](int32_t edge) {
+    return std::ranges::any_of(table.Rows, [&](const TTable::TRow& each) { return each.Row->FindColumn(edge) >= 0; });
+  };
+  if (SameWidth(widest.LeftEdge, columns.LeftEdge) &&
+      std::ranges::all_of(widest.Cells, [&](const TTableCell& cell) { return isKnown(cell.RightEdge); }))
+    return;
+
+  const auto edgesOf = [](const TRowFormat& format) {
+    std::vector<int32_t> edges = {format.LeftEdge};
+    for (const TTableCell& cell : format.Cells) edges.push_back(cell.RightEdge);
+    return edges;
+  };
+  std::vector<int32_t> from = edgesOf(widest), to = edgesOf(columns);
+  if (from.size() != to.size()) {
+    if (from.back() <= to.back()) return;
+    from = {from.front(), from.back()};
+    to = {to.front(), to.back()};
+  }
+  const auto move = [&](int32_t& edge) {
+    const auto behind = static_cast<size_t>(std::ranges::upper_bound(from, edge) - from.begin());
+    const size_t i = std::clamp<size_t>(behind, 1, from.size() - 1);
+    edge = to[i - 1] + MulDiv(edge - from[i - 1], to[i] - to[i - 1], std::max(1, from[i] - from[i - 1]));
+  };
+  for (TTableRow* each : copied) {
+    move(each->LeftEdge);
+    for (TTableCell& cell : each->Cells) move(cell.RightEdge);
+    each->Alignment = columns.Alignment;
+    each->PreferredWidth = columns.PreferredWidth;
+  }
+}
+
+// What is typed into them will look as in the row below, or above when that one has no such cells.
+void FormatAddedCells(TTableDraft& draft, int row, int firstCell, int below) {
+  const int cells = draft.Format(row).CellCount();
+  const int like = draft.Format(below).CellCount() < cells ? row - 1 : below;
+  if (draft.Format(like).CellCount() < cells) return;
+  for (int c = firstCell; c < cells; c++) draft.Text({row, c}) = draft.Text({like, c}).Blank();
+}
+
+}  // namespace
+
+int32_t GetRoomForTable(TDocFiles& doc) {
+  const TTable& table = GetFittedTable(doc, doc.GetSelStartPos().Par);
+  return table.Rows.empty() ? GetCaretPageSetup(doc).TextWidth() : table.Rows[0].Row->AvailableWidth;
+}
+
+void PasteRows(TDocFiles& doc, TPastedContent& content, size_t replaced) {
+  TDoc& text = *content.Text.Doc;
+  const TList<TTableRow*> rows = text.GetTableRows(0);
+  const int columns = (*std::ranges::max_element(rows, {}, &TTableRow::CellCount))->CellCount();
+  FitTableRowsToWidth(rows, GetRoomForTable(doc), false);
+  if (replaced < doc.GetTable(doc.Caret.Par).Rows.size()) MatchColumns(doc, content);
+  FitRows(doc, text, doc.Caret.Par);
+  const TDocPos place = doc.GetRowRange(doc.Caret.Par).Start;
+  const int behind = text.GetTable(0).Last + 1, count = static_cast<int>(text.GetTable(0).Rows.size());
+  if (behind <= text.GetStoryEnd(stMainText)) text.TakePars(behind, 1);
+  TTableDraft before(doc, doc.GetTable(place.Par).First);
+  const TTableBands bands(before);
+  const TTableFrame frame(before);
+  TAdoption adoption(doc, text, place.Par, content.Data.IsMoved ? loMoved : loCopied);
+  doc.InsertBlock(std::move(adoption.Block), place);
+  adoption.Finish();
+  const int table = doc.GetTable(place.Par).First, first = doc.GetTable(place.Par).CellAt(place.Par).Row;
+  TTableDraft draft(doc, table);
+  if (draft.RowCount() == 0) return PlaceCaret(doc, place);
+  for (int added = first; first > 0 && added < first + count; added++)  // the first row may be one of titles
+    FormatAddedCells(draft, added, columns, first + count);
+  const int row = draft.SettleRows(first, count, static_cast<int>(replaced));
+  bands.Paint(draft);
+  frame.Settle(draft);
+  draft.WriteAsItIs();
+  PlaceCaret(doc, {FirstOpenPar(doc.GetTable(table), static_cast<size_t>(row)), 0});
+}
+
+void JoinTableAbove(TDocFiles& doc, TDoc& content, int par) {
+  const TTableRow& last = *GetFittedTable(doc, par - 1).Rows.back().Row;
+  const TList<TTableRow*> rows = content.GetTableRows(0);
+  FitTableRowsToWidth(rows, last.AvailableWidth, false);
+  if (std::abs(WidthOf(*rows[0]) - WidthOf(last)) < WidthOf(last) / 10) return FitRows(doc, content, par - 1);
+  for (TTableRow* row : rows) JoinCellPadding(*row, last);
+}
