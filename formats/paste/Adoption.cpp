@@ -13,7 +13,7 @@
 
 namespace {
 
-bool EndsWithMark(const TPar& par) {
+bool HasEnd(const TPar& par) {
   const char16_t mark = par.GetLastChar();
   return mark == scParEnd || mark == scCellEnd || mark == scRowEnd || mark == scSectionBreak;
 }
@@ -34,7 +34,7 @@ std::u16string WordsOfNumber(const TParFormat& format) {
   return text;
 }
 
-// What imported styles took from a base that says something else here, they say themselves.
+// What styles of the copy took from a base that says something else at the place, they say themselves.
 void KeepLooks(TStyleList& styles, const TImportStylesInfo& info) {
   std::vector<int> basesFirst = info.Imported;
   std::ranges::stable_sort(basesFirst, {}, [&](int index) { return styles.GetAncestors(index).size(); });
@@ -81,26 +81,25 @@ bool ReplacesAll(TDocFiles& doc) {
   return doc.HasSelection() ? doc.Selection == TCompoundFragment(all) : all.End <= TDocPos{0, 1};
 }
 
-TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TListOrigin origin, TAdoptedPages pages,
+TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin origin, TAdoptedPages pages,
                      bool wholePars)
-    : doc_(doc), source_(source), place_(place), origin_(origin) {
-  source.UpdateFieldIndex();
-  if (source.StateFlags[sfListsStale]) source.RenumberLists();
-  const int last = source.GetStoryEnd(stMainText);
+    : doc_(doc), copy_(copy), place_(place), origin_(origin) {
+  copy.UpdateFieldIndex();
+  if (copy.StateFlags[sfListsStale]) copy.RenumberLists();
+  const int last = copy.GetStoryEnd(stMainText);
   // Part of one paragraph brings its characters only.
-  const bool paragraphs = wholePars || source.Pars.Count() > 1 || EndsWithMark(*source.Pars[0]);
-  const bool bringsPage = paragraphs && source.HoldsLastSection && (pages != apNone || ReplacesAll(doc));
+  const bool paragraphs = wholePars || copy.Pars.Count() > 1 || HasEnd(*copy.Pars[0]);
+  const bool bringsPage = paragraphs && copy.HoldsLastSection && (pages != apNone || ReplacesAll(doc));
   if (paragraphs)
-    AdoptStyles(bringsPage || source.Sections.size() > 1 ? source.Pars.Count()
-                                                         : source.GetStoryStart(stHeadersFooters));
+    AdoptStyles(bringsPage || copy.Sections.size() > 1 ? copy.Pars.Count() : copy.GetStoryStart(stHeadersFooters));
 
   Block.Pars.reserve(static_cast<size_t>(last) + 1);
   // Every paragraph counts its formats from the default one, not from what stands before the place.
   Block.Tail.AddWholeFormat(DefaultCharFormat());
   const bool inTable = doc.IsInTable(place);
   for (int index = 0; index <= last; index++) {
-    TPar& par = *source.Pars[index];
-    const bool whole = EndsWithMark(par);
+    TPar& par = *copy.Pars[index];
+    const bool whole = HasEnd(par);
     TailFormat = AdoptFormat(par);
     TailMark = par.GetPlainFormat(par.Length());
     if (Block.Tail.IsEmpty()) {
@@ -112,9 +111,9 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TListOrigin o
     if (whole) Block.Pars.push_back({std::exchange(Block.Tail, {}), TailFormat});
   }
 
-  if (bringsPage) AdoptHeaders(*(lastSection_ = source.Sections.back().get()));
+  if (bringsPage) AdoptHeaders(*(lastSection_ = copy.Sections.back().get()));
 
-  // Objects move last: as long as the source has them all, it can tell where their texts stand.
+  // Objects move last: as long as the copy has them all, it can tell where their texts stand.
   const auto adoptStories = [&](const TContent& content) {
     for (const TContentItem& item : content) {
       if (item.IsTag(tkSectionBreak)) AdoptHeaders(*TSection::FromHandle(item.Value));
@@ -127,19 +126,19 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TListOrigin o
   };
   for (const TTextBlock::TBlockPar& par : Block.Pars) adoptStories(par.Content);
   adoptStories(Block.Tail);
-  if (pages == apAll && (lastSection_ || source.Sections.size() > 1)) AddEmptyHeaders();
+  if (pages == apAll && (lastSection_ || copy.Sections.size() > 1)) AddEmptyHeaders();
   for (const TTextBlock::TBlockPar& par : Block.Pars) AdoptObjects(par.Content);
   AdoptObjects(Block.Tail);
   for (const TParList& pars : stories_) {
     for (int i = 0; i < pars.Count(); i++) AdoptObjects(pars[i]->Content);
   }
-  source.TakePars(0, last + 1);  // they have given all they had, and those that take it up find their room
+  copy.TakePars(0, last + 1);  // they have given all they had, and those that take it up find their room
 }
 
-// Styles that the document lacks come with the text; of those of the same name its own hold. With two names for one
-// built-in style, other programs would mix up their looks.
+// Styles that the place lacks come with the copy; where both have one of that name, that of the place holds. With two
+// names for one built-in style, other programs would mix up their looks.
 void TAdoption::AdoptStyles(int parCount) {
-  const TStyleList& styles = source_.Styles;
+  const TStyleList& styles = copy_.Styles;
   const auto findOwn = [&](int index) {
     const std::u16string& name = styles[index]->StoredName;
     const int own = doc_.Styles.FindStyle(name);
@@ -148,7 +147,7 @@ void TAdoption::AdoptStyles(int parCount) {
   };
   std::vector<bool> used(static_cast<size_t>(styles.Count()));
   for (int par = 0; par < parCount; par++) {
-    const auto style = static_cast<size_t>(source_.Pars[par]->Format[ppStyle]);
+    const auto style = static_cast<size_t>(copy_.Pars[par]->Format[ppStyle]);
     if (style < used.size()) used[style] = true;
   }
   TImportStylesInfo info(styles);
@@ -172,7 +171,7 @@ int TAdoption::FindOwnStyle(const TParFormat& format) const {
   return index < styles_.size() ? styles_[index] : 0;
 }
 
-// Some files have lists without numbers behind all headings; those that come to them stay as they look.
+// Some files have lists without numbers behind all headings: numbered headings of a copy stay as they look.
 const TStyle* TAdoption::FindListStyle(const TParFormat& format) const {
   const int index = FindOwnStyle(format);
   const TStyle* style = format[ppList] > 0 && index < doc_.Styles.Count() ? doc_.Styles[index] : nullptr;
@@ -180,10 +179,10 @@ const TStyle* TAdoption::FindListStyle(const TParFormat& format) const {
 }
 
 // A paragraph that stood where its number wanted it stands where the new one does.
-static void TakeIndentsOfLevel(TParFormat& format, const TParFormat& own, const TParFormat& place) {
+static void TakeIndentsOfLevel(TParFormat& format, const TParFormat& copied, const TParFormat& place) {
   const auto levelOf = [](const TParFormat& item) { return ListOf(item).Level(item[ppListLevel]).ParFormat; };
-  const TParFormat before = levelOf(own), now = levelOf(place);
-  const auto stoodThere = [&](TParProp prop) { return before[prop] == own[prop] && now[prop] != Unset; };
+  const TParFormat before = levelOf(copied), now = levelOf(place);
+  const auto stoodThere = [&](TParProp prop) { return before[prop] == copied[prop] && now[prop] != Unset; };
   if (!stoodThere(ppFirstIndent) || !stoodThere(ppLeftIndent)) return;
   for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) format.Set(prop, now[prop]);
 }
@@ -194,21 +193,21 @@ static void CountAsStyle(TParFormat& format, const TStyle& style) {
   for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, said[prop]);
 }
 
-// What its style numbers here counts with the others, also where it had no number; one without by hand stays so, and an
-// empty line, which would show nothing else.
+// A paragraph whose style has numbers at the place counts with the others there, also where the copy had none; one
+// without by hand stays so, and an empty line, which would show nothing else.
 void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) {
-  const TParFormat& own = par.Format;
-  const auto theirs = static_cast<size_t>(own[ppStyle]);
-  if (par.Length() == (EndsWithMark(par) ? 1 : 0)) return;
-  const int here = format[ppStyle];
-  if (theirs >= static_cast<size_t>(source_.Styles.Count()) || here >= doc_.Styles.Count()) return;
-  const TStyle &style = *doc_.Styles[here], &before = *source_.Styles[own[ppStyle]];
+  const TParFormat& copied = par.Format;
+  const int atPlace = format[ppStyle], inCopy = copied[ppStyle];
+  if (par.Length() == (HasEnd(par) ? 1 : 0)) return;
+  if (inCopy < 0 || inCopy >= copy_.Styles.Count() || atPlace >= doc_.Styles.Count()) return;
+  const TStyle &style = *doc_.Styles[atPlace], &before = *copy_.Styles[inCopy];
   if (!style.HasList() || (before.HasList() && ShowsNumbers(before.ParFormat))) return;
   CountAsStyle(format, style);
-  if (ShowsNumbers(style.ParFormat)) format.Set(ppList, CopyListOf(style, own));
+  if (ShowsNumbers(style.ParFormat)) format.Set(ppList, CopyListOf(style, copied));
 }
 
-// Where headings of a style have no numbers, those that only their own style numbers come without, unless it says more.
+// Where headings of a style have no numbers at the place, those that only the style of the copy numbers come without,
+// unless its numbers say more.
 bool TAdoption::LeavesNumber(const TPar& par) {
   if (!StyleHasList(par) || !WordsOfNumber(par.Format).empty() ||
       !par.GetList()->Equals(ListOf(par.GetStyle()->ParFormat), TAutoList::AnyStart))
@@ -218,60 +217,61 @@ bool TAdoption::LeavesNumber(const TPar& par) {
 }
 
 TParFormat TAdoption::AdoptFormat(const TPar& par) {
-  const TParFormat& own = par.Format;
-  TParFormat format = own;
-  format.Set(ppStyle, FindOwnStyle(own));
-  if (own[ppList] <= 0) {
+  const TParFormat& copied = par.Format;
+  TParFormat format = copied;
+  format.Set(ppStyle, FindOwnStyle(copied));
+  if (copied[ppList] <= 0) {
     NumberAsStyle(format, par);
     return format;
   }
   // An empty list of headings, as LibreOffice writes it, would keep them out of numbers that their style gets later.
   const int style = format[ppStyle];
   const bool isHeading = style < doc_.Styles.Count() && doc_.Styles[style]->IsHeading();
-  if (!ShowsNumbers(own) && (isHeading || FindListStyle(own))) {
+  if (!ShowsNumbers(copied) && (isHeading || FindListStyle(copied))) {
     format.Set(ppList, 0);
     format.Set(ppListLevel, 0);
     NumberAsStyle(format, par);
   } else if (LeavesNumber(par)) {
     CountAsStyle(format, *doc_.Styles[style]);
-  } else if (const TAutoList* left = FindList(doc_, static_cast<uint32_t>(ListOf(own).Id));
-             origin_ == loBack && left && left->Equals(ListOf(own))) {
+  } else if (const TAutoList* left = FindList(doc_, static_cast<uint32_t>(ListOf(copied).Id));
+             origin_ == loBack && left && left->Equals(ListOf(copied))) {
     format.Set(ppList, static_cast<int32_t>(left->Handle()));
-  } else if (const TStyle* numbered = FindListStyle(own); numbered && numbered->ParFormat[ppList] != own[ppList]) {
+  } else if (const TStyle* numbered = FindListStyle(copied);
+             numbered && numbered->ParFormat[ppList] != copied[ppList]) {
     TParFormat place = numbered->ParFormat;
-    const int theirs = own[ppStyle];
-    const bool byHand = theirs >= 0 && theirs < source_.Styles.Count() &&
-                        source_.Styles[theirs]->ParFormat[ppListLevel] != own[ppListLevel];
-    if (byHand && !ListOf(own).SingleLevel) place.Set(ppListLevel, own[ppListLevel]);
-    format.Set(ppList, CopyListOf(*numbered, own));
+    const int inCopy = copied[ppStyle];
+    const bool byHand = inCopy >= 0 && inCopy < copy_.Styles.Count() &&
+                        copy_.Styles[inCopy]->ParFormat[ppListLevel] != copied[ppListLevel];
+    if (byHand && !ListOf(copied).SingleLevel) place.Set(ppListLevel, copied[ppListLevel]);
+    format.Set(ppList, CopyListOf(*numbered, copied));
     format.Set(ppListLevel, place[ppListLevel]);
-    TakeIndentsOfLevel(format, own, place);
+    TakeIndentsOfLevel(format, copied, place);
   } else {
-    AdoptList(own[ppList]);
+    AdoptList(copied[ppList]);
   }
   return format;
 }
 
-// It begins as that of the source, and names the list from which that was copied.
-int32_t TAdoption::CopyListOf(const TStyle& style, const TParFormat& own) {
-  TAutoList*& copy = copies_[{style.ParFormat[ppList], own[ppList]}];
-  if (!copy) {
-    copy = lists_.emplace_back(doc_.NewAutoList());
-    copy->AssignWithPictures(ListOf(style.ParFormat), doc_);
-    if (own[ppList] > 0) {
-      const TAutoList& source = ListOf(own);
-      copy->Id = source.Id;
-      for (size_t i = 0; i < copy->Levels.size() && !source.SingleLevel; i++)
-        copy->Levels[i].Start = source.Levels[i].Start;
-      const int level = copy->SingleLevel ? 0 : std::clamp(style.ParFormat[ppListLevel], 0, TAutoList::LevelCount - 1);
-      copy->Levels[static_cast<size_t>(level)].Start = source.Level(own[ppListLevel]).Start;
+// A list like that of the style at the place. It begins as that of the copy, and names the list of which that is one.
+int32_t TAdoption::CopyListOf(const TStyle& style, const TParFormat& format) {
+  TAutoList*& list = listsOfStyles_[{style.ParFormat[ppList], format[ppList]}];
+  if (!list) {
+    list = lists_.emplace_back(doc_.NewAutoList());
+    list->AssignWithPictures(ListOf(style.ParFormat), doc_);
+    if (format[ppList] > 0) {
+      const TAutoList& copied = ListOf(format);
+      list->Id = copied.Id;
+      for (size_t i = 0; i < list->Levels.size() && !copied.SingleLevel; i++)
+        list->Levels[i].Start = copied.Levels[i].Start;
+      const int level = list->SingleLevel ? 0 : std::clamp(style.ParFormat[ppListLevel], 0, TAutoList::LevelCount - 1);
+      list->Levels[static_cast<size_t>(level)].Start = copied.Level(format[ppListLevel]).Start;
     }
   }
-  return static_cast<int32_t>(copy->Handle());
+  return static_cast<int32_t>(list->Handle());
 }
 
 void TAdoption::AdoptList(int32_t handle) {
-  auto& lists = source_.AutoLists;
+  auto& lists = copy_.AutoLists;
   const auto found = std::find_if(lists.begin(), lists.end(),
                                   [&](const auto& list) { return static_cast<int32_t>(list->Handle()) == handle; });
   if (found == lists.end()) return;
@@ -286,7 +286,7 @@ void TAdoption::AdoptList(int32_t handle) {
 void TAdoption::AddEmptyHeaders() {
   TParList& pars = stories_[stHeadersFooters];
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
-    TField*& area = source_.Sections[0]->HeaderFooters[slot];
+    TField*& area = copy_.Sections[0]->HeaderFooters[slot];
     if (area || std::ranges::none_of(doc_.Sections, [&](const auto& s) { return s->HeaderFooters[slot]; })) continue;
     area = doc_.NewField(fkHeaderFooter);
     pars.InsertList(pars.Count(), EmptyHeader(doc_, *area, slot));
@@ -300,22 +300,22 @@ void TAdoption::AdoptHeaders(const TSection& section) {
 }
 
 void TAdoption::AdoptStory(const TField& field, TStory story) {
-  const TFragment body = source_.GetFieldRange(field);
+  const TFragment body = copy_.GetFieldRange(field);
   const int last = body.End.Offset == 0 && body.End.Par > body.Start.Par ? body.End.Par - 1 : body.End.Par;
   for (int index = body.Start.Par; index <= last; index++) {
-    TPar* copy = stories_[story].Add(std::make_unique<TPar>(doc_));
-    copy->Content = source_.Pars[index]->Content;
-    copy->Format = AdoptFormat(*source_.Pars[index]);
+    TPar* par = stories_[story].Add(std::make_unique<TPar>(doc_));
+    par->Content = copy_.Pars[index]->Content;
+    par->Format = AdoptFormat(*copy_.Pars[index]);
   }
 }
 
 void TAdoption::AdoptObjects(const TContent& content) {
   for (const TContentItem& item : content) {
-    if (item.IsTag(tkRowEnd)) Move(TTableRow::FromHandle(item.Value), source_.TableRows, doc_.TableRows);
+    if (item.IsTag(tkRowEnd)) Move(TTableRow::FromHandle(item.Value), copy_.TableRows, doc_.TableRows);
     if (item.IsTag(tkShape)) AdoptShape(TShape::FromHandle(item.Value));
     if (item.IsTag(tkSectionBreak)) AdoptSection(TSection::FromHandle(item.Value));
     if (TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr) {
-      Move(field, source_.FieldObjects, doc_.FieldObjects);
+      Move(field, copy_.FieldObjects, doc_.FieldObjects);
       AdoptShape(field->Shape);
     }
   }
@@ -323,7 +323,7 @@ void TAdoption::AdoptObjects(const TContent& content) {
 
 // What floats comes to lie on top of what is there.
 void TAdoption::AdoptShape(TShape* shape) {
-  if (!shape || !source_.Shapes.Contains(shape)) return;
+  if (!shape || !copy_.Shapes.Contains(shape)) return;
   if (!shape->IsInline()) {
     if (FloatingShapes.empty()) topOrder_ = doc_.GetNextZOrder(doc_.GetStory(doc_.Caret.Par));
     shape->Props.ZOrder += topOrder_;
@@ -331,11 +331,11 @@ void TAdoption::AdoptShape(TShape* shape) {
   }
   shape->Doc = &doc_;
   shape->AnchorPar = nullptr;
-  Move(shape, source_.Shapes, doc_.Shapes);
+  Move(shape, copy_.Shapes, doc_.Shapes);
 }
 
 void TAdoption::AdoptSection(TSection* section) {
-  auto& sections = source_.Sections;
+  auto& sections = copy_.Sections;
   const auto found = std::find_if(sections.begin(), sections.end(), [&](const auto& s) { return s.get() == section; });
   if (found == sections.end()) return;
   section->Doc = &doc_;

@@ -1,5 +1,6 @@
-// Text from elsewhere is loaded into a hidden document of its own. Adopting it moves over what it needs: styles, lists,
-// sections, shapes, fields and rows change their owner, and the text becomes a block to insert.
+// Text from elsewhere is loaded into a hidden document of its own, the copy. Adopting it moves over what it needs:
+// styles, lists, sections, shapes, fields and rows change their owner, and the text becomes a block to insert at its
+// place in the other document.
 #pragma once
 
 #include <array>
@@ -28,9 +29,9 @@ bool ReplacesAll(TDocFiles& doc);
 
 class TAdoption {
  public:
-  // place: the paragraph that the text will go into. The source must live until Finish. wholePars: also the last one,
+  // place: the paragraph that the text will go into. The copy must live until Finish. wholePars: also the last one,
   // whose mark stayed behind.
-  TAdoption(TDocFiles& doc, TDocFiles& source, int place, TListOrigin origin = loCopied, TAdoptedPages pages = apNone,
+  TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin origin = loCopied, TAdoptedPages pages = apNone,
             bool wholePars = false);
 
   TTextBlock Block;
@@ -49,7 +50,7 @@ class TAdoption {
   TParFormat AdoptFormat(const TPar& par);
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
-  int32_t CopyListOf(const TStyle& style, const TParFormat& own);
+  int32_t CopyListOf(const TStyle& style, const TParFormat& copied);
   void AdoptList(int32_t handle);
   void AdoptObjects(const TContent& content);
   void AdoptShape(TShape* shape);
@@ -58,15 +59,15 @@ class TAdoption {
   void AdoptHeaders(const TSection& section);
   void AdoptStory(const TField& field, TStory story);
 
-  TDocFiles &doc_, &source_;
+  TDocFiles &doc_, &copy_;
   const int place_;
   const TListOrigin origin_;
   std::optional<std::set<int>> plainHeadings_;  // styles of the document, once somebody asks
   std::vector<TAutoList*> lists_;
-  std::map<std::pair<int32_t, int32_t>, TAutoList*> copies_;  // of styles' lists, for each of the source
-  const TSection* lastSection_ = nullptr;                     // of the source, when the document is to look like it
-  std::vector<int> styles_;                                   // by index in the source: that in the document
-  std::array<TParList, StoryCount> stories_;                  // the paragraphs that wait for Finish
-  std::array<TField*, StoryCount> lastNote_{};                // the last reference to each kind of note
-  int32_t topOrder_ = 0;                                      // above the shapes that the document had
+  std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy
+  const TSection* lastSection_ = nullptr;       // of the copy, when the document is to look like it
+  std::vector<int> styles_;                     // by index in the copy: that in the document
+  std::array<TParList, StoryCount> stories_;    // the paragraphs that wait for Finish
+  std::array<TField*, StoryCount> lastNote_{};  // the last reference to each kind of note
+  int32_t topOrder_ = 0;                        // above the shapes that the document had
 };
