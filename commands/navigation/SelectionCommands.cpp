@@ -25,12 +25,12 @@ TFragment FindUnit(TDoc& doc, int command) {
     case cmSelectLine: {
       doc.LocatePos(pos);
       const TLine& line = *doc.Pars[par]->Lines[pos.Line];
-      return WithoutBreakBehind(doc, MakeParFragment(par, line.FirstChar, line.EndChar()));
+      return WithoutCellOrSectionEnd(doc, MakeParFragment(par, line.FirstChar, line.EndChar()));
     }
     case cmSelectSentence:
       return GetSentenceAt(doc, pos);
     case cmSelectParagraph:
-      return WithoutBreakBehind(doc, doc.GetParRange(par));
+      return WithoutCellOrSectionEnd(doc, doc.GetParRange(par));
     case cmSelectPage: {
       doc.LocatePos(pos);
       const TPage& page = *doc.Pages[static_cast<size_t>(pos.Page)];

@@ -258,7 +258,7 @@ void DeleteInLine(const TCommandCall& call) {
     from = pos.Offset;
     to = line.FirstChar + line.CharIndexAtX(INT32_MAX);
   }
-  const TFragment range = WithoutBreakBehind(doc, MakeParFragment(pos.Par, from, to));
+  const TFragment range = WithoutCellOrSectionEnd(doc, MakeParFragment(pos.Par, from, to));
   if (from >= to || HoldsNoteEnd(doc, range)) return;
   if (doc.HasSelection()) doc.SetCaretAt(pos.Par, pos.Offset, INT32_MAX, cfClearSelection);
   doc.Do.DeleteText(range, SpacingFlag() | dfTrailingPars);

@@ -188,7 +188,7 @@ TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos) {
   return MakeParFragment(pos.Par, from, to);
 }
 
-TFragment WithoutBreakBehind(const TDocModel& doc, TFragment range) {
+TFragment WithoutCellOrSectionEnd(const TDocModel& doc, TFragment range) {
   const int par = range.End.Par;
   const TDocPos mark{par, doc.GetParLength(par) - 1};
   // With the end of its cell, it would be the cell, and take the place of another one. Cells are selected at their

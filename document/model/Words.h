@@ -72,5 +72,5 @@ TDocSpan GetLinkOrWordAt(TDocModel& doc, const TDocPos& pos);
 bool IsListMarkerWord(TDocModel& doc, const TDocSpan& span);
 bool IsSentenceStart(TDocModel& doc, const TDocPos& pos);
 TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos);
-// Of a section, whose pages stay as they are; nor with the end of a cell.
-TFragment WithoutBreakBehind(const TDocModel& doc, TFragment range);
+// A text is selected without the end of its section, whose pages stay as they are, or of its cell.
+TFragment WithoutCellOrSectionEnd(const TDocModel& doc, TFragment range);

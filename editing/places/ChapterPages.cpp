@@ -143,7 +143,7 @@ bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings) 
   });
 }
 
-TFragment WithoutNextChapterBreak(const TDocEditing& doc, TFragment chapters) {
+TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters) {
   const int par = chapters.Start.Par, end = chapters.End.Par;
   if (end >= doc.GetStoryEnd(stMainText) || BeginsText(doc, par) || BeginsPage(doc, par)) return chapters;
   const TSection* ended = doc.Pars[end]->GetSectionBreak();

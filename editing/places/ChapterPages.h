@@ -13,7 +13,7 @@ bool BeginsPage(const TDocEditing& doc, int par);
 bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings);
 
 // Text of whole chapters, without the page break that the next one begins with. Who begins a page takes one along.
-TFragment WithoutNextChapterBreak(const TDocEditing& doc, TFragment chapters);
+TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters);
 
 // How a chapter begins because somebody wanted so.
 struct TBeginning {

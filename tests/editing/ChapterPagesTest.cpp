@@ -152,7 +152,7 @@ TEST(ChapterPages, SelectedTextTakesTheNextBreakOnlyWhenItBeginsAPageItself) {
     const std::vector<THeading> headings = ListHeadings(doc);
     for (const size_t chapter : {1, 2}) {
       const TFragment range{{headings[chapter].Par, 0}, doc.GetParEndPos(headings[chapter + 1].Par - 1)};
-      const TFragment taken = WithoutNextChapterBreak(doc, range);
+      const TFragment taken = WithoutBreakBehind(doc, range);
       EXPECT_EQ(taken == range, chapter == 2);
       EXPECT_TRUE(taken == range || taken.End.Par == range.Start.Par + 1);
     }

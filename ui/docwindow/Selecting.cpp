@@ -82,7 +82,7 @@ TFragment TDocForm::GetClickedPar(int par) const {
   const TPar& clicked = *Doc.Pars[par];
   const bool hasText = !clicked.OnlyBreaksBefore(clicked.Length() - 1);
   while (hasText && clicked.OnlyBreaksBefore(range.Start.Offset + 1)) range.Start.Offset++;
-  return WithoutBreakBehind(Doc, range);
+  return WithoutCellOrSectionEnd(Doc, range);
 }
 
 // Selects a range, or adds it to the selection; a drag goes on by whole units of its kind.
@@ -126,7 +126,7 @@ void TDocForm::RemoveFromSelection(const TCompoundFragment& ranges) {
 }
 
 TFragment TDocForm::GetLineRange(const TDocPos& pos) const {
-  TFragment range = WithoutBreakBehind(Doc, Doc.Pars[pos.Par]->Lines[pos.Line]->GetFragment());
+  TFragment range = WithoutCellOrSectionEnd(Doc, Doc.Pars[pos.Par]->Lines[pos.Line]->GetFragment());
   range.Start.Line = range.End.Line = pos.Line;
   return range;
 }

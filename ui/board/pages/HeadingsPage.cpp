@@ -402,7 +402,7 @@ TOutline OutlineToEdit(const TCommandCall& call) {
 
 void SelectHeadings(const TCommandCall& call) {
   TCompoundFragment ranges = OutlineToEdit(call).GetRanges(call.Id == cmSelectHeadingsWithBody);
-  for (TFragment& range : ranges) range = WithoutNextChapterBreak(call.Doc(), range);
+  for (TFragment& range : ranges) range = WithoutBreakBehind(call.Doc(), range);
   call.Doc().SelectRanges(ranges);
   Map()->KeepChosen(call.Doc());
   FocusDocument();
