@@ -119,10 +119,10 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
     std::optional<TPasteData> data = clipboard.Read(format);
     if (!data) continue;
     data->Mode = mode;
-    const bool moved = IsCutOut(doc);
+    data->IsMoved = IsCutOut(doc);
     const int32_t before = doc.GetLastOperationId();
-    if (PasteInto(doc, *data, moved) == ptNothing) continue;
-    if (moved && doc.GetLastOperationId() != before) cut.Return = doc.GetLastOperationId();
+    if (PasteInto(doc, *data) == ptNothing) continue;
+    if (data->IsMoved && doc.GetLastOperationId() != before) cut.Return = doc.GetLastOperationId();
     return PlayEventSound(esPasted);
   }
 }

@@ -21,8 +21,7 @@ enum TPasted : uint8_t {
   ptAll,
   ptWithoutHeaders,  // of a file: see TPagesAround
 };
-// The same, and what became of it. moved: the text was cut from this document, and stands nowhere in it.
-TPasted PasteInto(TDocFiles& doc, TPasteData data, bool moved = false);
+TPasted PasteInto(TDocFiles& doc, TPasteData data);  // the same, and what became of it
 
 void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move);
 void DeleteMovedSelection(TDocFiles& doc);  // inside of an action, when a copy of it has gone elsewhere

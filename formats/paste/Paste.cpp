@@ -35,17 +35,17 @@ static bool HoldsNote(const TPasteData& data) { return data.Data.find("{\\footno
 
 bool Paste(TDocFiles& doc, TPasteData data) { return PasteInto(doc, std::move(data)) != ptNothing; }
 
-TPasted PasteInto(TDocFiles& doc, TPasteData data, bool moved) {
+TPasted PasteInto(TDocFiles& doc, TPasteData data) {
   doc.CancelPreview();
   if (!data.AtCaret && SelectionHasNoteEndMark(doc)) {
     Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return ptAll;
   }
-  if (const TStory story = doc.GetStory(GetFirstSelectedPar(doc)); moved && story != stMainText && HoldsNote(data)) {
+  if (const TStory story = doc.GetStory(GetFirstSelectedPar(doc));
+      data.IsMoved && story != stMainText && HoldsNote(data)) {
     Host().ShowMessageBox(story == stHeadersFooters ? NotInHeaders : NotInNotes, bkInformation, bbOk);
     return ptAll;
   }
-  data.IsMoved = moved;
   std::optional<TPastedContent> content = ReadContent(doc, std::move(data));
   if (!content) return ptNothing;
   TPaster paster(doc, *content);

@@ -209,10 +209,11 @@ TEST(Paste, ItemsThatRunThroughChaptersGoOnWhenTheseChangePlaces) {
                     R"(\outlinelevel0 A\par\pard t\par\ls1 a\par b\par\pard\outlinelevel0 B\par\pard t\par)"
                     R"(\ls1 c\par d\par\pard end\par})"));
   doc.Select({{4, 0}, {8, 0}});
-  const TPasteData cut = CopySelection(doc);
+  TPasteData cut = CopySelection(doc);
+  cut.IsMoved = true;
   doc.Do.DeleteText(doc.Selection);
   doc.SetCaretAt(0, 0);
-  ASSERT_EQ(PasteInto(doc, cut, true), ptAll);
+  ASSERT_TRUE(Paste(doc, cut));
   doc.PaginateAll();
   std::u16string shown;
   for (int par = 0; par < 8; par++) shown += doc.Pars[par]->GetListNumberText() + doc.Pars[par]->GetChar(0);
@@ -239,10 +240,11 @@ TEST(Paste, MovedTextTakesItsNumbersAlongHoweverItMoves) {
                            R"(2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})";
   const auto cut = [](TDoc& doc, int first, int next, int before) {
     doc.Select({{first, 0}, {next, 0}});
-    const TPasteData data = CopySelection(doc);
+    TPasteData data = CopySelection(doc);
+    data.IsMoved = true;
     doc.Do.DeleteText(doc.Selection);
     doc.SetCaretAt(before < first ? before : before - (next - first), 0);
-    PasteInto(doc, data, true);
+    Paste(doc, data);
   };
   const auto drag = [](TDoc& doc, int first, int next, int before) {
     doc.Select({{first, 0}, {next, 0}});
@@ -330,9 +332,10 @@ TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
   for (int first = 0; first < 8; first++) {
     for (int last = first; last < 8; last++) {
       doc.Select({{first, 0}, doc.GetParEndPos(last)});
-      const TPasteData cut = CopySelection(doc);
+      TPasteData cut = CopySelection(doc);
+      cut.IsMoved = true;
       doc.Do.DeleteText(doc.Selection);
-      PasteInto(doc, cut, true);
+      Paste(doc, cut);
       EXPECT_EQ(numbers(), before) << first << "-" << last;
       while (doc.CanUndo()) doc.Undo();
     }
