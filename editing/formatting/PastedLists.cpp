@@ -92,17 +92,22 @@ class TReader {
   void Read(int par);
 
  private:
-  struct TSpot {                               // how far the text has come at a paragraph
-    int Column = 0, Cell = 0;                  // of tables; 0 outside
-    std::array<int, BodyText + 1> Chapters{};  // for headings of each level, and for text
+  struct TSpot {               // how far the text has come at a paragraph
+    int Column = 0, Cell = 0;  // of tables; 0 outside
+    int Chapter = 0;           // in chapters_
     int Exercises = 0, Texts = 0, NewTexts = 0;
     bool HeadingCame = false;
+  };
+  struct TKind {
+    TStrand Strand = StrandCount;  // of items
+    bool IsHeading = false, IsExercise = false, PartsItems = false;
   };
   using TLevelOfList = std::pair<const TAutoList*, int>;
   using TRows = std::vector<TRow>;
 
   size_t Index(int par) const { return static_cast<size_t>(par - first_); }
   const TSpot& At(int par) const { return spots_[Index(par)]; }
+  TStrand Strand(int par) const { return kinds_[Index(par)].Strand; }
   TRows& RowsOf(int par, TStrand strand) { return rows_[std::pair(strand == snWords ? 0 : At(par).Column, strand)]; }
   void FindComers();
   void FindSpots(bool withComers);
@@ -122,8 +127,10 @@ class TReader {
   const TComers& comers_;
   const int first_, last_;
   std::vector<TSpot> spots_;
+  std::vector<std::array<int, BodyText + 1>> chapters_;  // behind each heading, for those of every level and for text
   std::vector<const TAutoList*> came_;
-  std::vector<int> levels_;                        // as they came
+  std::vector<int> levels_;  // as they came
+  std::vector<TKind> kinds_;
   std::vector<bool> isNew_;                        // text, too
   std::map<std::pair<int, TStrand>, TRows> rows_;  // of each column, the inner ones last
   std::map<TLevelOfList, TRow> went_;              // where the items of a list that came did
@@ -137,10 +144,10 @@ class TReader {
 constexpr int siCaption = 34;
 bool IsCaption(const TPar& par) { return par.GetStyle() && par.GetStyle()->Id == siCaption; }
 
-TStrand StrandOf(const TPar& par) {
+TStrand StrandOf(const TPar& par, bool isHeading) {
   const TAutoList& list = *par.GetList();
   const int level = LevelOf(par);
-  return IsHeading(par)                ? snHeadings
+  return isHeading                     ? snHeadings
          : list.IsBulletLevel(level)   ? snBullets
          : HasWords(list.Level(level)) ? snWords
                                        : snNumbers;
@@ -175,6 +182,11 @@ void TReader::FindComers() {
     const bool came = known != comers_.Lists.end() && (left > 0 || known->second.Left != list);
     came_.push_back(came ? list : nullptr);
     levels_.push_back(LevelOf(*doc_.Pars[index]));
+    TKind& kind = kinds_.emplace_back();
+    kind.IsHeading = IsHeading(*doc_.Pars[index]);
+    if (list) kind.Strand = StrandOf(*doc_.Pars[index], kind.IsHeading);
+    kind.IsExercise = kind.Strand == snWords && !IsCaption(*doc_.Pars[index]);
+    kind.PartsItems = !list && !kind.IsHeading && PartsItems(doc_, index);
     isNew_.push_back(came || left > 0);
     left--;
   }
@@ -184,8 +196,11 @@ void TReader::FindSpots(bool withComers) {
   TSpot spot;
   std::map<int, int> texts;
   spots_.clear();
+  spots_.reserve(came_.size());
+  chapters_.assign(1, {});
   for (int index = first_; index <= last_; index++) {
     const TPar& par = *doc_.Pars[index];
+    const TKind& kind = kinds_[Index(index)];
     spot.Column = spot.Cell = 0;
     if (doc_.IsInTable(index)) {
       const TTable& table = doc_.GetTable(index);
@@ -194,16 +209,17 @@ void TReader::FindSpots(bool withComers) {
       spot.Cell = cell.Row + 1;
     }
     if (isNew_[Index(index)] && !withComers) {
-    } else if (IsHeading(par)) {
+    } else if (kind.IsHeading) {
       const int level = OutlineOf(par) + (par.GetList() != nullptr);  // others of its level go on behind a number
-      for (int inner = level; inner <= BodyText; inner++) spot.Chapters[static_cast<size_t>(inner)]++;
+      auto chapters = chapters_.back();
+      for (int inner = level; inner <= BodyText; inner++) chapters[static_cast<size_t>(inner)]++;
+      spot.Chapter = static_cast<int>(chapters_.size());
+      chapters_.push_back(chapters);
       spot.HeadingCame = isNew_[Index(index)];
-    } else if (par.GetList()) {
-      spot.Exercises += StrandOf(par) == snWords && !IsCaption(par);
     } else {
-      const bool parts = PartsItems(doc_, index);
-      texts[spot.Column] += parts;
-      spot.NewTexts += parts && isNew_[Index(index)];
+      spot.Exercises += kind.IsExercise;
+      texts[spot.Column] += kind.PartsItems;
+      spot.NewTexts += kind.PartsItems && isNew_[Index(index)];
     }
     spot.Texts = texts[spot.Column];
     spots_.push_back(spot);
@@ -213,15 +229,18 @@ void TReader::FindSpots(bool withComers) {
 void TReader::LearnHabits() {
   std::map<TLevelOfList, int> last;
   std::map<std::u16string, TRow> looks;
+  std::map<TLevelOfList, TRow*> alikes;
   int lastNumber = -1;
   for (int par = first_; par <= last_; par++) {
     TAutoList* list = doc_.Pars[par]->GetList();
     if (!list || CameWith(par)) continue;
     used_.insert(list);
     const int level = LevelOf(*doc_.Pars[par]);
-    const TStrand strand = StrandOf(*doc_.Pars[par]);
+    const TStrand strand = Strand(par);
     const auto before = last.find({list, level});
-    TRow& alike = looks[LookOf(*list, level)];
+    TRow*& known = alikes[{list, level}];
+    if (!known) known = &looks[LookOf(*list, level)];
+    TRow& alike = *known;
     if (before != last.end()) {
       const int other = before->second;
       const bool leaves = InOtherChapter(other, par);
@@ -240,12 +259,13 @@ void TReader::LearnHabits() {
 
 bool TReader::InOtherChapter(int par, int other) const {
   const TPar& item = *doc_.Pars[other];
-  const size_t level = IsHeading(item) ? static_cast<size_t>(OutlineOf(item)) : BodyText;
-  return At(par).Chapters[level] != At(other).Chapters[level] || At(par).Cell != At(other).Cell;
+  const size_t level = Strand(other) == snHeadings ? static_cast<size_t>(OutlineOf(item)) : BodyText;
+  const auto chapter = [&](int at) { return chapters_[static_cast<size_t>(At(at).Chapter)][level]; };
+  return chapter(par) != chapter(other) || At(par).Cell != At(other).Cell;
 }
 
 bool TReader::HasEnded(const TRow& row, int par) const {
-  const TStrand strand = StrandOf(*doc_.Pars[par]);
+  const TStrand strand = Strand(par);
   const TLevelOfList level{row.List, row.Level};
   const bool inOtherChapter = InOtherChapter(row.Last, par);
   if (strand == snBullets) return false;
@@ -278,11 +298,12 @@ const TRow* TReader::FindRow(int par) {
     return row.List == left && row.Level == level ? -1 : std::abs(EdgeOf(*doc_.Pars[row.Last]) - EdgeOf(item));
   };
   for (const bool exactly : {true, false}) {
-    for (const TRow& row : RowsOf(par, StrandOf(item))) {
+    for (const TRow& row : RowsOf(par, Strand(par))) {
       const bool isParent = row.Came == &own && row.CameLevel < level;
       if (isParent || HasEnded(row, par) || CameTogether(row, par)) continue;
       const bool isSame = exactly ? LookAlike(own, level, *row.List, row.Level)
-                                  : comers_.Moved && distance(row) <= HalfStep && CountAlike(own, level, row);
+                                  : comers_.Moved && Strand(par) == snNumbers && distance(row) <= HalfStep &&
+                                        CountAlike(own, level, row);
       if (isSame && (!found || distance(row) <= distance(*found))) found = &row;
     }
     if (found) break;
@@ -292,7 +313,7 @@ const TRow* TReader::FindRow(int par) {
 
 // The item above, if one may be a part of it.
 const TRow* TReader::FindParent(int par) {
-  const TStrand own = StrandOf(*doc_.Pars[par]);
+  const TStrand own = Strand(par);
   for (const TStrand strand : {snNumbers, snWords, snHeadings}) {
     if (strand == snNumbers && own < snNumbers) continue;
     if (strand == snWords && own == snHeadings) continue;
@@ -330,7 +351,7 @@ TPlaceInList TReader::FindAsPart(int par) {
 // part 2, begins it.
 TPlaceInList TReader::FindBelow(int par) {
   const TAutoList& own = *CameWith(par);
-  const TStrand strand = StrandOf(*doc_.Pars[par]);
+  const TStrand strand = Strand(par);
   const int level = LevelOf(*doc_.Pars[par]);
   int count = 1;
   for (int next = par + 1; next <= last_; next++) {
@@ -338,7 +359,7 @@ TPlaceInList TReader::FindBelow(int par) {
     const int other = LevelOf(*doc_.Pars[next]);
     if (CameWith(next)) {
       count += list == &own && other == level;
-    } else if (list && StrandOf(*doc_.Pars[next]) == strand && LookAlike(own, level, *list, other)) {
+    } else if (list && Strand(next) == strand && LookAlike(own, level, *list, other)) {
       if (read_.contains(list) || HasEnded({{list, other}, next}, par)) return {};
       int32_t& start = list->Levels[static_cast<size_t>(other)].Start;
       const int32_t wanted = own.Level(level).Start;
@@ -379,8 +400,7 @@ bool TReader::IsNextTo(int par, const TAutoList& left) const {
   const TPar& item = *doc_.Pars[par];
   const auto isLike = [&](int other) {
     const TAutoList* list = isNew_[Index(other)] ? nullptr : doc_.Pars[other]->GetList();
-    return list && StrandOf(*doc_.Pars[other]) == StrandOf(item) &&
-           LookAlike(left, LevelOf(item), *list, LevelOf(*doc_.Pars[other]));
+    return list && Strand(other) == Strand(par) && LookAlike(left, LevelOf(item), *list, LevelOf(*doc_.Pars[other]));
   };
   int above = par, below = par;
   while (above >= first_ && !isLike(above)) above--;
@@ -422,7 +442,7 @@ void TReader::Read(int par) {
   TAutoList* list = item.GetList();
   if (!list) return;
   const int level = LevelOf(item);
-  const TStrand strand = StrandOf(item);
+  const TStrand strand = Strand(par);
   const TRow row{{list, level}, par, CameWith(par), levels_[Index(par)]};
   read_.insert(list);
   used_.insert(list);
@@ -447,12 +467,15 @@ void CountAsRead(TDocEditing& doc, const TComers& comers) {
   const TFragment story = GetArea(doc);
   TReader reader(doc, comers, story);
   std::map<const TAutoList*, TLevelIndents> indents;
+  std::map<std::pair<const TAutoList*, const TAutoList*>, bool> equals;
   for (int par = story.Start.Par; par <= story.End.Par; par++) {
     if (const TAutoList* own = reader.CameWith(par)) {
       const TPlaceInList place = reader.Find(par);
       const int level = LevelOf(*doc.Pars[par]);
+      const auto equal = equals.try_emplace({own, place.List});
+      if (equal.second) equal.first->second = place.List->Equals(*own, TAutoList::AnyStart);
       if (place.List == own && place.Level == level) {
-      } else if (place.Level == level && place.List->Equals(*own, TAutoList::AnyStart)) {
+      } else if (place.Level == level && equal.first->second) {
         FormatEachParagraph(doc, doc.GetParRange(par), {{ppList, static_cast<int32_t>(place.List->Handle())}});
       } else {
         const auto known = indents.try_emplace(place.List);

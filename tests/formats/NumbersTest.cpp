@@ -1,0 +1,71 @@
+// Which numbers items take that come to a place: those that a reader expects there.
+#include "formats/paste/Copy.h"
+#include "tests/formats/PasteOutlines.h"
+
+namespace {
+
+// Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar; "s" a step by its style; E an
+// exercise, F a figure whose style numbers it, "f" one where that has no number; H a heading, "t" text.
+std::string Write(std::string_view pars) {
+  const auto level = [](const char* kind, const char* text, int indent) {
+    return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
+           std::to_string(indent) + "}";
+  };
+  const bool numbersFigures = pars.find('f') == pars.npos;
+  std::string rtf = R"({\rtf1{\*\listtable{\list)" + level("0", R"(\'02\'00.)", 360) + level("4", R"(\'02\'01))", 720) +
+                    R"(\listid1}{\list\listsimple)" + level("0", R"(\'02\'00.)", 360) +
+                    R"(\listid2}{\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid3}{\list\listsimple)" +
+                    level("0", R"(\'02F\'00)", 0) + R"(\listid4}})";
+  rtf += R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
+         R"({\listoverride\listid4\ls4}}{\stylesheet{Normal;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
+         std::string(numbersFigures ? R"(\ls4)" : "") + R"( caption;}{\s3\outlinelevel0 heading 1;}})";
+  for (const char par : pars) {
+    rtf += R"(\pard\plain)";
+    if (par == '1') rtf += R"(\ls1\fi-360\li360)";
+    if (par == 'a') rtf += R"(\ls1\ilvl1\fi-360\li720)";
+    if (par == 's') rtf += R"(\s1\ls2\fi-360\li360)";
+    if (par == 'E') rtf += R"(\ls3)";
+    if (par == 'F') rtf += R"(\s2\ls4)";
+    if (par == 'f') rtf += R"(\s2)";
+    if (par == 'H') rtf += R"(\s3\outlinelevel0)";
+    rtf += R"( x\par)";
+  }
+  return rtf + "}";
+}
+
+}  // namespace
+
+TEST(Numbers, AreThoseThatAReaderExpects) {
+  const struct {
+    const char *There, *Comes, *Numbers;
+  } cases[] = {
+      {"11|t", "ss", "1.2.3.4."},       {"ss|t", "11", "1.2.3.4."},     {"1aa1|t", "a", "1.a)b)2.a)"},
+      {"1aa|1", "1", "1.a)b)2.3."},     {"11t|t", "1", "1.2.1."},       {"1t1t|t", "1", "1.2.3."},
+      {"1|1", "t11", "1.1.2.2."},       {"H11H|t", "1", "1.2.1."},      {"H1H1H|t", "1", "1.2.3."},
+      {"EFt|EF", "EF", "E1F1E2F2E3F3"}, {"E11Et|t", "1", "E11.2.E21."}, {"11F|t", "1", "1.2.F13."},
+      {"Ft|F", "f", "F1F2F3"},
+  };
+  for (const auto& [there, comes, numbers] : cases) {
+    std::string pars = there;
+    const auto place = static_cast<int>(pars.find('|'));
+    pars.erase(static_cast<size_t>(place), 1);
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(Write(pars)));
+    doc.SetCaretAt(place, 0);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(Write(comes))));
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+    std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(shown), numbers) << there << " " << comes;
+  }
+}
+
+TEST(Numbers, OfAMovedFigureAreNoExercises) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("EtFtEt")));
+  doc.Select({{2, 0}, {3, 0}});
+  CopySelectionTo(doc, {1, 0}, true);
+  doc.RenumberLists();
+  EXPECT_EQ(doc.Pars[1]->GetListNumberText()[0], u'F');
+}
