@@ -74,12 +74,6 @@ void PutIntoList(TDocEditing& doc, int par, const TAutoList& list, int level, co
   FormatEachParagraph(doc, doc.GetParRange(par), request);
 }
 
-int HighestLevel(const TDocModel& doc, const std::vector<int>& pars) {
-  int highest = TAutoList::LevelCount;
-  for (const int par : pars) highest = std::min(highest, LevelOf(*doc.Pars[par]));
-  return highest;
-}
-
 bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars) {
   return std::ranges::any_of(pars, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; });
 }

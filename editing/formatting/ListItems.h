@@ -15,7 +15,6 @@ void SetIndents(TParFormat& format, TIndents indents);
 TAutoList* FindList(const TDocModel& doc, uint32_t handle);
 
 int LevelOf(const TPar& par);  // 0 in a list of one level
-int HighestLevel(const TDocModel& doc, const std::vector<int>& pars);
 bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars);
 bool StyleHasList(const TPar& par);
 bool ShowsNumbers(const TParFormat& item);  // or bullets: some files have lists without any behind all headings

@@ -98,8 +98,7 @@ void TEqualLists::Add(TAutoList& list, int par) {
   farthest_ = std::max(farthest_, Reach(places));
 }
 
-TAutoList* TEqualLists::FindNear(const TCompoundFragment& ranges, const TAutoList* left) const {
-  const bool inChapter = left && !RunsThroughChapters(*left);
+TAutoList* TEqualLists::FindNear(const TCompoundFragment& ranges) const {
   const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
   const auto isNear = [&](int par, const TAutoList* list) {
     if (!anyDistance_ && doc_.IsInTable(par) != doc_.IsInTable(first)) return false;  // each counts for itself
@@ -107,19 +106,14 @@ TAutoList* TEqualLists::FindNear(const TCompoundFragment& ranges, const TAutoLis
     if (next != ranges.end() && next->Start.Par <= par) return false;  // it is in the ranges
     const TPlaces& places = places_.at(list);
     const int place = (next != ranges.end() ? next : next - 1)->Start.Par;
-    if (inChapter && HoldHeading(std::minmax(par, place))) return false;
     if (IsParted(places, par, place) || CountsRowsOfOtherTable(places, place)) return false;
     const int reach = Reach(places);
     return (next != ranges.end() && Distance(par, next->Start.Par) <= reach) ||
-           (next != ranges.begin() &&
-            Distance((next - 1)->End.Par, par) <= (anyDistance_ || par == Behind ? reach : 1));
+           (next != ranges.begin() && Distance((next - 1)->End.Par, par) <= (anyDistance_ ? reach : 1));
   };
-  for (const int next : {last + 1, Behind}) {
-    const auto at = listAt_.find(next);
-    if (at != listAt_.end() && next > last && Adjoin(last, next) && !listAt_.contains(first - 1) &&
-        isNear(next, at->second))
-      return at->second;
-  }
+  const auto next = listAt_.find(last + 1);
+  if (next != listAt_.end() && Adjoin(last, last + 1) && !listAt_.contains(first - 1) && isNear(last + 1, next->second))
+    return next->second;
   const auto step = listAt_.find(FindStepBeyondParts(doc_, first, -1));
   if (step != listAt_.end()) return step->second;
   const auto behind = listAt_.upper_bound(last);
@@ -150,11 +144,6 @@ TAutoList* TEqualLists::FindOfHeadingsAbove(int par) const {
   return nullptr;
 }
 
-bool TEqualLists::CountsAt(const TAutoList& list, int par) const {
-  const auto known = places_.find(&list);
-  return known != places_.end() && !IsParted(known->second, known->second.Pars.front(), par);
-}
-
 void TEqualLists::TPlaces::CountGap(int distance, int by) {
   if (distance <= 1) return;
   Gaps += by;
@@ -175,11 +164,6 @@ bool TEqualLists::HoldHeading(std::pair<int, int> pars) const {
   if (!Headings || anyDistance_) return false;
   const auto heading = std::ranges::lower_bound(*Headings, pars.first);
   return heading != Headings->end() && *heading <= pars.second;
-}
-
-bool TEqualLists::RunsThroughChapters(const TAutoList& list) const {
-  const auto known = places_.find(&list);
-  return known != places_.end() && HoldHeading({known->second.Pars.front(), known->second.Pars.back()});
 }
 
 bool TEqualLists::IsParted(const TPlaces& places, int par, int place) const {
@@ -208,7 +192,9 @@ bool IsListOfOtherCell(TDocEditing& doc, const TAutoList& list, int firstPar, in
          !doc.InSameCell(items.front(), firstPar);
 }
 
-bool HasEnded(const TDocEditing& doc, const TAutoList& list, int par, const std::function<bool(int)>& isNew) {
+// Whether a list was over before a paragraph, as the a) and b) of a question are when the next one begins. Lists that
+// go on across such items elsewhere aren't.
+static bool HasEnded(const TDocEditing& doc, const TAutoList& list, int par) {
   if (doc.IsInTable(par)) return false;
   const TFragment story = doc.GetStoryRange(doc.GetStory(par));
   const std::vector<int> items = doc.CollectListParagraphs(list, story.Start.Par, story.End.Par);
@@ -222,7 +208,7 @@ bool HasEnded(const TDocEditing& doc, const TAutoList& list, int par, const std:
   for (int item = *(next - 1) + 1; item < par; item++) since.insert(numbers(item));
   since.erase(nullptr);
   for (int item = items.front(); item < items.back() && !since.empty(); item++) {
-    if (!isNew(item)) since.erase(numbers(item));
+    since.erase(numbers(item));
   }
   for (int item = items.front() - 1; item >= story.Start.Par && !since.empty(); item--) {
     if (since.contains(numbers(item))) return true;
@@ -257,7 +243,7 @@ TAutoList* FindNeighbourList(TDocEditing& doc, const TAutoList& definition, TCom
   lists.Headings = &headings;
   TAutoList* found = lists.FindNear(ranges);
   if (!found) found = lists.FindOfHeadingsAbove(first);
-  const bool ended = found && !found->IsAllBullets() && HasEnded(doc, *found, first, [](int) { return false; });
+  const bool ended = found && !found->IsAllBullets() && HasEnded(doc, *found, first);
   return ended ? nullptr : found;
 }
 

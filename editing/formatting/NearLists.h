@@ -17,10 +17,6 @@ bool IsListOfOtherCell(TDocEditing& doc, const TAutoList& list, int firstPar, in
 // captions, tables, bullets, notes that are indented like the step, and blank lines round them. -1 for none.
 int FindStepBeyondParts(const TDocEditing& doc, int place, int direction);
 
-// Whether a list was over before a paragraph that is new there, as the a) and b) of a question are when the next one
-// begins. Lists that went on across such items before the new ones came still do.
-bool HasEnded(const TDocEditing& doc, const TAutoList& list, int par, const std::function<bool(int)>& isNew);
-
 std::unique_ptr<TAutoList> FirstLevelOf(const TAutoList& list);
 
 // The lists of a story that look like a definition. Text can continue one that is about as near as the paragraphs of
@@ -36,21 +32,15 @@ class TEqualLists {
   const TAutoList& Definition;
   // When given, a list that has stayed in one chapter isn't continued in another.
   const std::vector<int>* Headings = nullptr;
-  // The paragraph behind what came in. A step that brings its plain text along touches the one there.
-  int Behind = -1;
 
   void Add(TAutoList& list, int par);
 
   // The one that the ranges touch, the first one before their end, or else behind them; null for none. Numbers further
-  // down belong to other steps: they don't change for a step that is added above, unless it touches them. Items that
-  // left a list of one chapter go on with none in another, either.
-  TAutoList* FindNear(const TCompoundFragment& ranges, const TAutoList* left = nullptr) const;
+  // down belong to other steps: they don't change for a step that is added above, unless it touches them.
+  TAutoList* FindNear(const TCompoundFragment& ranges) const;
 
   // The one that counts the headings above this one, however long their chapters are.
   TAutoList* FindOfHeadingsAbove(int par) const;
-
-  // Whether a list is there, and not only in another chapter.
-  bool CountsAt(const TAutoList& list, int par) const;
 
  private:
   struct TPlaces {
@@ -61,7 +51,6 @@ class TEqualLists {
   int Distance(int first, int second) const;  // in paragraphs; sub-items belong to the item above them
   bool Adjoin(int par, int next) const;
   bool HoldHeading(std::pair<int, int> pars) const;
-  bool RunsThroughChapters(const TAutoList& list) const;
   bool IsParted(const TPlaces& places, int par, int place) const;
   bool CountsRowsOfOtherTable(const TPlaces& places, int place) const;
   int Reach(const TPlaces& places) const;

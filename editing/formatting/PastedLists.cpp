@@ -26,6 +26,8 @@ struct TComers {
   bool Moved = false;
   std::optional<TParBlock> Passing{};  // they stayed, and these moved past them
 
+  bool IsPassing(int par) const { return Passing && par >= Passing->First && par <= Passing->Last; }
+
   void Add(const TDocModel& doc, const TPastedLists& came, int place) {
     Texts[came.First] = came.Count;
     for (const TAutoList* list : came.Lists) Lists[list] = {FindList(doc, static_cast<uint32_t>(list->Id)), place};
@@ -233,7 +235,7 @@ void TReader::LearnHabits() {
   int lastNumber = -1;
   for (int par = first_; par <= last_; par++) {
     TAutoList* list = doc_.Pars[par]->GetList();
-    if (!list || CameWith(par)) continue;
+    if (!list || CameWith(par) || comers_.IsPassing(par)) continue;
     used_.insert(list);
     const int level = LevelOf(*doc_.Pars[par]);
     const TStrand strand = Strand(par);
@@ -483,8 +485,7 @@ void CountAsRead(TDocEditing& doc, const TComers& comers) {
         PutIntoList(doc, par, *place.List, place.Level, known.first->second);
       }
     }
-    const bool isPassing = comers.Passing && par >= comers.Passing->First && par <= comers.Passing->Last;
-    if (!isPassing || comers.Lists.contains(doc.Pars[par]->GetList())) reader.Read(par);
+    if (!comers.IsPassing(par) || comers.Lists.contains(doc.Pars[par]->GetList())) reader.Read(par);
   }
   doc.GetPostActions().Caret = caret;
   doc.GetPostActions().Selection = selection;
