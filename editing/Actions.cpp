@@ -168,7 +168,8 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   const size_t deletions = doc_.pendingMarks_.size();
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();
-  const TCollapsedText collapsed(doc_);
+  std::optional<TCollapsedText> collapsed;
+  if (!outer) collapsed.emplace(doc_);
   if (insertsText && flags[sfListNumberSelection]) doc_.ClearSelection();
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
   if (insertsText) ForgetEditPlaces(doc_, doc_.Caret);
@@ -188,8 +189,8 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
       doc_.DeleteOrphanedNotes();
       if (doc_.noteOrderStale_) doc_.SortNoteStories();
       MergePastedLists(doc_);
-      collapsed.ShowWhatCame();
-      step->OpenedHeadings = collapsed.FindOpened();
+      ShowWhatCame(doc_);
+      step->OpenedHeadings = collapsed->FindOpened();
       laidOut = doc_.LayOutEdit();
     }
   } catch (...) {

@@ -1,6 +1,7 @@
 // Headings are collapsed and expanded: those of the selection, or all.
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/model/Folds.h"
 #include "document/model/StateFlags.h"
 #include "ui/EditCommandIds.h"
 
@@ -33,7 +34,7 @@ void ToggleHeadings(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const std::vector<int> headings = FindHeadings(doc, call.Id);
   const bool seen = doc.IsCaretVisible();
-  for (const int par : headings) doc.Pars[par]->Format.Set(ppCollapsed, Collapses(call.Id));
+  for (const int par : headings) SetCollapsed(*doc.Pars[par], Collapses(call.Id));
   doc.StateFlags.set(sfCollapsedRangesStale).set(sfDocMapStale);
   doc.InvalidateFromPar(headings[0]);
   const bool hidden = doc.IsParHidden(doc.Caret.Par);

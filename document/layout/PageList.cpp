@@ -6,6 +6,7 @@
 #include "document/layout/Statistics.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/Folds.h"
 #include "document/model/StateFlags.h"
 #include "foundation/core/Progress.h"
 #include "foundation/graphics/Graphics.h"
@@ -309,7 +310,7 @@ void TDocLayout::ExpandHeadingsAbove(int par) {
   int firstPage = PageCount();
   while (FindCollapsedRange(hidden, first, last)) {
     TPar& heading = *Pars[first - 1];
-    heading.Format.Set(ppCollapsed, 0);
+    SetCollapsed(heading, false);
     LevelsChanged(first - 1, 1, 1);
     if (!heading.IsPlaced()) continue;
     firstPage = std::min(firstPage, GetPageOfLine(*heading.Lines[0])->PageIndex);

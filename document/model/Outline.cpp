@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
+#include "document/model/Folds.h"
 #include "document/model/StateFlags.h"
 #include "foundation/settings/CollapsedHeadings.h"
 
@@ -97,8 +98,7 @@ TDocPos TDocModel::ClampToVisible(const TDocPos& pos) {
 }
 
 void TDocModel::ToggleCollapse(int par) {
-  TParFormat& heading = Pars[par]->Format;
-  heading.Set(ppCollapsed, heading[ppCollapsed] > 0 ? 0 : 1);
+  SetCollapsed(*Pars[par], Pars[par]->Format[ppCollapsed] <= 0);
   LevelsChanged(par, 1, 1);
   InvalidateFromPar(par);
   OutlineChanged(par);
@@ -110,7 +110,7 @@ bool TDocModel::ExpandCollapsed(const TCompoundFragment& fragments) {
   const auto expand = [&](int par) {
     int first, last;
     while (FindCollapsedRange(par, first, last)) {  // one heading may hide another
-      Pars[first - 1]->Format.Set(ppCollapsed, 0);
+      SetCollapsed(*Pars[first - 1], false);
       LevelsChanged(first - 1, 1, 1);
       earliest = earliest < 0 ? first - 1 : std::min(earliest, first - 1);
     }

@@ -1,56 +1,87 @@
 #include "editing/places/CollapsedText.h"
 
 #include <algorithm>
-#include <climits>
 #include <set>
 
 #include "editing/DocEditing.h"
-#include "editing/text/BreakFormat.h"
 
 namespace {
 
-// Without the breaks in front of the next chapter.
-int CountHidden(const TDocEditing& doc, int first, int last) {
-  while (last >= first && IsBreakAlone(*doc.Pars[last])) last--;
-  return last - first + 1;
+void Tie(const TParList& pars, int heading, int last) {
+  static uint32_t fold = 0;
+  do fold += pfFold & -pfFold;
+  while (fold == 0);
+  for (int par = heading; par <= last; par++) SetFold(*pars[par], fold);
+}
+
+bool IsTied(const TParList& pars, int heading, int last) {
+  const uint32_t fold = GetFold(*pars[heading]);
+  while (last > heading && GetFold(*pars[last]) == fold) last--;
+  return fold != 0 && last == heading;
 }
 
 }  // namespace
 
 TCollapsedText::TCollapsedText(TDocEditing& doc) : doc_(doc) {
-  for (const auto& [first, last] : doc.GetCollapsedRanges())
-    hidden_[doc.Pars[first - 1]] = {CountHidden(doc, first, last), doc.Pars[first]};
-}
-
-void TCollapsedText::ShowWhatCame() const {
-  TCompoundFragment opened;
-  for (const auto& [first, last] : doc_.GetCollapsedRanges()) {
-    const auto heading = hidden_.find(doc_.Pars[first - 1]);
-    const bool known = heading != hidden_.end();
-    bool opens = known && heading->second.Count < CountHidden(doc_, first, last);
-    for (int par = first; par <= last && !known && !opens; par++) opens = doc_.Pars[par]->IsPlaced();
-    if (opens) opened.Gather(doc_.GetParRange(last));
+  int shown = 0;
+  const auto showTo = [&](int end) {
+    while (shown < end) SetFold(*doc.Pars[shown++], 0);
+  };
+  for (const auto& [first, last] : doc.GetCollapsedRanges()) {
+    showTo(first - 1);
+    if (!IsTied(doc.Pars, first - 1, last)) Tie(doc.Pars, first - 1, last);
+    headings_.emplace_back(doc.Pars[first - 1], GetFold(*doc.Pars[first - 1]));
+    shown = last + 1;
   }
-  doc_.ExpandCollapsed(opened);
+  if (shown > 0) showTo(doc.GetStoryEnd(stMainText) + 1);
 }
 
-// The headings that no longer hide what followed them. Another paragraph may have taken the place of the heading, or of
-// the first one that it hides.
+void ShowWhatCame(TDocEditing& doc) {
+  TCompoundFragment shown;
+  for (const auto& [first, last] : doc.GetCollapsedRanges()) {
+    const uint32_t fold = GetFold(*doc.Pars[first - 1]);
+    for (int par = first; par <= last; par++) {
+      const TPar& text = *doc.Pars[par];
+      const bool belongs = fold != 0 && GetFold(text) == fold;
+      const bool isSeen = !text.OnlyBreaksBefore(text.Length() - 1) || par == doc.GetPostActions().Caret.Par;
+      if (!belongs && isSeen) shown.Gather(doc.GetParRange(par));
+    }
+  }
+  doc.ExpandCollapsed(shown);
+}
+
+void HideAsBefore(TParList& pars) {
+  const auto level = [&](int par) {
+    return pars[par]->Format[ppInTable] > 0 ? BodyText : pars[par]->Format[ppOutlineLevel];
+  };
+  for (int heading = 0; heading < pars.Count(); heading++) {
+    if (pars[heading]->Format[ppCollapsed] <= 0 || level(heading) >= BodyText) continue;
+    int last = heading;
+    while (last + 1 < pars.Count() && level(last + 1) > level(heading)) last++;
+    Tie(pars, heading, last);
+    heading = last;
+  }
+}
+
+// The headings that no longer hide what followed them.
 std::vector<const TPar*> TCollapsedText::FindOpened() const {
-  std::set<const TPar*> closed;
-  for (const auto& [first, last] : doc_.GetCollapsedRanges()) closed.insert({doc_.Pars[first - 1], doc_.Pars[first]});
+  std::set<uint32_t> closed;
+  for (const auto& [first, last] : doc_.GetCollapsedRanges()) closed.insert(GetFold(*doc_.Pars[first - 1]));
   std::vector<const TPar*> opened;
-  for (const auto& [heading, text] : hidden_) {
-    if (!closed.contains(heading) && !closed.contains(text.First)) opened.push_back(heading);
+  for (const auto& [heading, fold] : headings_) {
+    if (!closed.contains(fold)) opened.push_back(heading);
   }
   return opened;
 }
 
 void TCollapsedText::Replayed(const std::vector<const TPar*>& opened, bool undone) {
-  for (int par = 0; !opened.empty() && par < doc_.GetStoryEnd(stMainText); par++) {
-    if (std::ranges::find(opened, doc_.Pars[par]) == opened.end()) continue;
-    if ((doc_.Pars[par]->Format[ppCollapsed] > 0) != undone) doc_.ToggleCollapse(par);
-    if (undone) hidden_[doc_.Pars[par]] = {INT_MAX, nullptr};
+  if (opened.empty()) return;
+  const auto wasOpened = [&](int par) { return std::ranges::find(opened, doc_.Pars[par]) != opened.end(); };
+  for (int par = 0; par < doc_.GetStoryEnd(stMainText); par++) {
+    if (wasOpened(par) && (doc_.Pars[par]->Format[ppCollapsed] > 0) != undone) doc_.ToggleCollapse(par);
+  }
+  for (const auto& [first, last] : doc_.GetCollapsedRanges()) {
+    if (wasOpened(first - 1)) Tie(doc_.Pars, first - 1, last);
   }
 }
 

@@ -14,6 +14,7 @@
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/places/CollapsedText.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/Deletion.h"
@@ -331,6 +332,8 @@ void CutRange(TDocEditing& doc, const TFragment& range, uint32_t folded) {
   joined->Format = last.Format;
   joined->Format.Set(ppCollapsed, 0);
   joined->Flags |= folded;
+  const bool hasText = !first.OnlyBreaksBefore(start.Offset), bringsText = end.Offset < last.Length() - 1;
+  if (!hasText || !bringsText || GetFold(first) == GetFold(last)) SetFold(*joined, GetFold(hasText ? first : last));
   doc.ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
 }
 

@@ -152,13 +152,17 @@ void PartPar(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TContent 
     format = added->Format = part.Format.value_or(format);
     if (!part.Format) added->Format.Set(ppCollapsed, 0);
   }
+  HideAsBefore(pars);
+  if (pos.Offset > 0 && !pars[0]->Has(pfFold)) SetFold(*pars[0], GetFold(par));
   TPar* last = pars.Add(std::make_unique<TPar>(doc));
   last->Content = std::move(rest);
   last->Format = par.Format;
   // What stands under a heading goes on under its text.
   const bool behind = pos.Offset == par.Length() - 1;
   if (behind) last->Format.Set(ppCollapsed, 0);
-  (behind && pos.Offset > 0 ? pars[0] : last)->Flags |= par.Flags & pfFolded;
+  const bool isNew = behind && pos.Offset > 0;
+  if (!isNew) SetFold(*last, GetFold(par));
+  (isNew ? pars[0] : last)->Flags |= par.Flags & pfFolded;
   doc.ReplacePars(pos.Par, 1, std::move(pars));
 }
 

@@ -11,6 +11,7 @@
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/places/CollapsedText.h"
 #include "editing/places/Outline.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
@@ -396,9 +397,7 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
   CountMovedItems(doc, {from.Par, to.Par},
                   up ? TParBlock{to.Par + 1, moved.Last} : TParBlock{moved.First, from.Par - 1}, lists);
 
-  // What stands behind them now was to be seen, and no collapsed heading hides it.
-  if (const int behind = place.End.Par + 1; behind <= doc.GetStoryEnd(stMainText) && doc.IsParHidden(behind))
-    doc.ExpandCollapsed(place);
+  ShowWhatCame(doc);
   KeepSelected(doc, place, caret, selected, up);
   breaks.Join();
 }

@@ -2,6 +2,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/places/ChapterPages.h"
+#include "editing/places/CollapsedText.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/PartedBreaks.h"
 
@@ -25,7 +26,7 @@ TParList CopyPars(TDocEditing& doc, int first, int last) {
     copy->Content = doc.Pars[p]->Content;
     copy->Format = doc.Pars[p]->Format;
     copy->Flags |= doc.Pars[p]->Flags & (pfFolded | pfMapSelected | uint32_t{pfPartedBreak} | pfEndsForOthers |
-                                         pfAddedForOthers | pfBeginning);
+                                         pfAddedForOthers | pfBeginning | pfFold);
   }
   return pars;
 }

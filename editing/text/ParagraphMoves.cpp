@@ -46,12 +46,8 @@ void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks, bool sort
   TParList pars;
   TContent opening, closing;
   doc.UpdateFieldIndex();
-  std::vector<int> shown;  // what shows now, by its new place
   for (const auto& [first, last] : blocks) {
     ReportProgress(from + pars.Count());
-    for (int par = first; par <= last && !doc.GetCollapsedRanges().empty(); par++) {
-      if (doc.GetVisibleParBefore(par) == par) shown.push_back(from + pars.Count() + par - first);
-    }
     TParList copies = CopyPars(doc, first, last);
     for (const int par : std::set{first, last}) {
       if (par != from && par != to) continue;
@@ -78,10 +74,6 @@ void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks, bool sort
   }
   doc.ReplaceWithCopies(from, to, std::move(pars));
   FitPictures(doc, pictures);
-  for (const int par : shown) {
-    // A collapsed heading has come before it.
-    if (doc.GetVisibleParBefore(par) != par) doc.ExpandCollapsed(doc.GetParRange(par));
-  }
 }
 
 namespace {

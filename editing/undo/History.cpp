@@ -321,7 +321,7 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
       }
       if (refresh) {
         const TProgressScope pages(Pars.Count(), undo ? u"Annulation ..." : u"Rétablissement ...");
-        collapsed.ShowWhatCame();
+        ShowWhatCame(*this);
         laidOut = LayOutEdit();
       }
     } catch (const EStopped&) {

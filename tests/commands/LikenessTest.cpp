@@ -219,16 +219,23 @@ TEST_F(CommandTest, NoEditHidesTextUnderACollapsedHeading) {
   const TParFormat heading{{ppOutlineLevel, 0}};
   TDocBuilder(Doc).Par(u"Un", heading).Par(u"a").Par(u"Deux", heading).Par(u"b").Par(u"c");
   Open();
+  AnswerDialogs();
   const std::pair<const char*, std::function<void()>> edits[] = {
       {"move", [&] { ExecuteCommand(cmMoveParagraphsDown); }},
       {"paste", [&] { Paste(Doc, TPasteData::FromRtf("{\\rtf1 colle\\par}")); }},
+      {"rule over both headings",
+       [&] {
+         Doc.Select(0, 0, 2, 5);
+         ExecuteCommand(cmInsertRule);
+       }},
       {"level",
        [&] {
          Doc.Do.FormatParagraphs(TCompoundFragment(Doc.GetParRange(2)), {{ppOutlineLevel, BodyText}});
        }},
   };
+  Doc.ToggleCollapse(0);
   for (const auto& [name, edit] : edits) {
-    Doc.ToggleCollapse(0);
+    ASSERT_EQ(Doc.GetCollapsedRanges().size(), 1u);  // undoing has closed it again
     Doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
     edit();
     EXPECT_TRUE(Doc.GetCollapsedRanges().empty()) << name;
