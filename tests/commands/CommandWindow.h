@@ -11,6 +11,7 @@
 #include "document/model/FieldTypes.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/tables/TableProps.h"
+#include "foundation/core/StartStop.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ColorModes.h"
@@ -146,4 +147,23 @@ class CommandTest : public DocFormTest {
 
   TList<TDoc*> Docs;
   std::string Asked;
+};
+
+// One of several windows that a test opens after each other: nothing is left of what was done in the one before.
+class TFreshWindow : public CommandTest {
+ public:
+  TFreshWindow() {
+    SetUp();
+    AnswerDialogs();
+    InitSettings();  // where the history of languages comes from
+    OpenClipboard(nullptr);
+    EmptyClipboard();
+    CloseClipboard();
+    ParFormatClipboard = {};
+    TypingTool = {};
+  }
+  ~TFreshWindow() override { TearDown(); }
+
+ private:
+  void TestBody() override {}
 };

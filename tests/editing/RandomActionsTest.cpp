@@ -1,10 +1,8 @@
 // Whatever a user does, the document stays whole; undoing all of it gives the first document back, and redoing all of
 // it the last, and what the user stops leaves nothing behind. Saved and opened again, it is the same document. A new
-// action gets a row in the table below. SEEDS=from-to in the environment runs other sequences, and says which one runs:
-// the last one is that of a crash.
+// action gets a row in the table below.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <map>
 #include <random>
 #include <sstream>
@@ -34,6 +32,7 @@
 #include "tests/helpers/Answers.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/PictureWindow.h"
+#include "tests/helpers/Seeds.h"
 
 using namespace std::string_literals;
 
@@ -526,13 +525,9 @@ std::string Explain(std::vector<TStep> story, unsigned seed) {
 }  // namespace
 
 TEST(History, RandomActionsGoBackAndForth) {
-  unsigned from = 0, to = 400;
-  const char* seeds = std::getenv("SEEDS");
-  if (seeds) std::sscanf(seeds, "%u-%u", &from, &to);
-  for (unsigned seed = from; seed <= to; seed++) {
-    if (seeds) std::fprintf(stderr, "seed %u\r", seed);
+  ForEachSeed(0, 400, [](unsigned seed) {
     const std::vector<TStep> story = TellStory(seed);
     std::string told;
     if (!FindFaultIn(story, seed, told).empty()) ADD_FAILURE() << Explain(story, seed);
-  }
+  });
 }
