@@ -2,6 +2,8 @@
 // are expanded; no paragraph may come or go.
 #pragma once
 
+#include <cstdint>
+#include <utility>
 #include <vector>
 
 class TDocModel;
@@ -17,5 +19,5 @@ class TExpandedHeadings {
 
  private:
   TDocModel& doc_;
-  std::vector<int> headings_;
+  std::vector<std::pair<int, uint32_t>> headings_;  // with their folds
 };
