@@ -9,7 +9,7 @@ known=$(grep '^SEEDS=' "$list" 2>/dev/null)
 
 tell() {  # ROOM TEST FROM TO
   local said seed
-  said=$(SEEDS=$3-$4 timeout 600 "$build/test_$1" --gtest_filter="*$2*" 2>&1) && return
+  said=$(SEEDS=$3-$4 timeout 300 "$build/test_$1" --gtest_filter="*$2*" 2>&1) && return
   seed=$(grep -oP '(^|ended in )seed \K[0-9]+' <<<"$said" | head -1)
   [ -s "$list" ] || echo "NEW STORIES FOUND A FAULT. It may be an old one. Each can be told again:" >"$list"
   printf '\nSEEDS=%s-%s ./test %s %s\n' "${seed:-$3}" "${seed:-$4}" "$1" "$2" >>"$list"
