@@ -53,6 +53,12 @@ enum TDeleteFlag : int {
 using TDeleteFlags = TFlags<TDeleteFlag>;
 constexpr TDeleteFlags operator|(TDeleteFlag a, TDeleteFlag b) { return TDeleteFlags(a) | b; }
 
+// The lists of a text that came to a place. Each names the one that its items left by its Id, a handle.
+struct TPastedLists {
+  std::vector<TAutoList*> Lists;
+  int First = 0, Count = 0;  // paragraphs of that text
+};
+
 class TDocEditing : public TDocView {
   const std::unique_ptr<class TDocActions> actions_;
   const std::unique_ptr<class TLinkHistory> links_;
@@ -180,8 +186,8 @@ class TDocEditing : public TDocView {
   void SortNoteStories();  // into the order of their references; every action ends with it where it is needed
 
   // --- Lists (Lists.cpp)
-  void ApplyAutoList(TAutoList& list);               // to the selected paragraphs; typed bullets and numbers go
-  std::vector<std::vector<TAutoList*>> PastedLists;  // that came with text in this action, together for each place
+  void ApplyAutoList(TAutoList& list);    // to the selected paragraphs; typed bullets and numbers go
+  std::vector<TPastedLists> PastedLists;  // in this action
   // The size of the bullets or numbers that the selection shows. False when they can't change any further.
   bool FormatListLevel(bool larger, bool apply);
   bool ListCoveredBySelection(const TAutoList& list, int32_t level);  // Unset: at all levels

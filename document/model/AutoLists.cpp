@@ -35,14 +35,13 @@ void TAutoList::CompleteLevels(int described) {
   }
 }
 
-bool TAutoList::Equals(const TAutoList& other, int flags) const {
+bool TAutoList::Equals(const TAutoList& other, TCompare compare) const {
   if (SingleLevel != other.SingleLevel) return false;
   for (int i = 0; i < CountedLevels(); i++) {
     const TListLevel& a = Levels[static_cast<size_t>(i)];
     const TListLevel& b = other.Levels[static_cast<size_t>(i)];
     if (a.NumberStyle != b.NumberStyle) return false;
-    if (flags & StylesOnly) continue;
-    if (!(flags & AnyStart) && a.Start != b.Start) return false;
+    if (compare == SameStart && a.Start != b.Start) return false;
     if (a.CharFormat != b.CharFormat || a.ParFormat != b.ParFormat || a.Alignment != b.Alignment ||
         a.Follow != b.Follow || a.NoRestart != b.NoRestart || a.RestartAfter != b.RestartAfter || a.Legal != b.Legal ||
         a.NumberText != b.NumberText) {

@@ -75,8 +75,8 @@ class TAutoList : public THandled<TAutoList> {
   void AssignWithPictures(const TAutoList& other, TDocModel& doc);  // the copy has its own pictures
   void CompleteLevels(int described);                               // of a file that describes only those it uses
 
-  enum TCompare { AnyStart = 1, StylesOnly = 2 };
-  bool Equals(const TAutoList& other, int flags = 0) const;
+  enum TCompare : uint8_t { SameStart, AnyStart };
+  bool Equals(const TAutoList& other, TCompare compare = SameStart) const;
 
   const TListLevel& Level(int level) const;  // level 0 of a single-level list; out of range: the nearest
   TListKind GetListKind() const;

@@ -493,20 +493,20 @@ void CountAsRead(TDocEditing& doc, const TComers& comers) {
 
 }  // namespace
 
-// The first list keeps the place of the text, counted from the end: what comes in front of it doesn't change that.
+// Until the action ends, the place of the text is counted from the end: what comes in front of it doesn't change that.
+static TPastedLists CountedFromEnd(TDocEditing& doc, const TPastedLists& came) {
+  return {came.Lists, GetArea(doc).End.Par - came.First, came.Count};
+}
+
 void AddPastedLists(TDocEditing& doc, const TPastedLists& came) {
-  came.Lists.front()->Aliases = {GetArea(doc).End.Par - came.First, came.Count};
-  doc.PastedLists.push_back(came.Lists);
+  doc.PastedLists.push_back(CountedFromEnd(doc, came));
 }
 
 void MergePastedLists(TDocEditing& doc) {
   if (doc.PastedLists.empty()) return;
-  const int end = GetArea(doc).End.Par;
   TComers comers;
-  for (int place = 0; const auto& lists : std::exchange(doc.PastedLists, {})) {
-    const std::vector<int32_t> text = std::exchange(lists.front()->Aliases, {});
-    comers.Add(doc, text.empty() ? TPastedLists{lists} : TPastedLists{lists, end - text[0], text[1]}, place++);
-  }
+  for (int place = 0; const TPastedLists& came : std::exchange(doc.PastedLists, {}))
+    comers.Add(doc, CountedFromEnd(doc, came), place++);
   CountAsRead(doc, comers);
 }
 

@@ -2,18 +2,10 @@
 // them.
 #pragma once
 
-#include <vector>
-
 #include "editing/text/ParagraphMoves.h"
 
-class TAutoList;
 class TDocEditing;
-
-// The lists of a text that came to a place. Each names the one that its items left by its Id, a handle.
-struct TPastedLists {
-  std::vector<TAutoList*> Lists;
-  int First = 0, Count = 0;  // paragraphs of that text
-};
+struct TPastedLists;
 
 // Those that come in an action join the lists of their place when it ends: MergePastedLists.
 void AddPastedLists(TDocEditing& doc, const TPastedLists& came);

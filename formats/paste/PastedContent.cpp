@@ -55,8 +55,7 @@ std::optional<TDocColor> ReadGround(const std::string& rtf, std::optional<TDocCo
 
 // Cells of a spreadsheet come without a table of fonts. Their text takes font and size of the place; beside a heading,
 // those of ordinary text.
-void TakeFontOfPlace(TDocFiles& doc, const std::string& rtf, TDoc& content) {
-  const TCopyLabel label = ReadCopyLabel(rtf);
+void TakeFontOfPlace(TDocFiles& doc, const TCopyLabel& label, TDoc& content) {
   if (label.Fonts) return;
   TCharFormat there = GetFormatForText(doc);
   if (content.IsInTable(0) && IsHeading(*doc.Pars[doc.GetSelStartPos().Par]))
@@ -248,6 +247,7 @@ bool TPastedContent::IsFor(TDocFiles& doc) const { return Text.Doc && Place == G
 
 TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool tables, bool asks) const {
   const TPlaceKind place = GetPlaceKind(doc);
+  const TCopyLabel label = ReadCopyLabel(data.Data);
   auto content = std::make_unique<TDoc>();
   TStateFlags& flags = content->StateFlags;
   flags.set(sfOffscreen).set(sfAllowFinalCellEnd).set(sfQuietLoad, data.Own || !asks);
@@ -276,7 +276,7 @@ TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool ta
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
     const int par = GetPlace(doc, Data);
     const bool isText = place.Story == stMainText && !place.InCell;
-    const bool isOrdinary = ReadCopyLabel(data.Data).IsOrdinary.has_value();
+    const bool isOrdinary = label.IsOrdinary.has_value();
     if (isOrdinary || data.Source == TPasteData::File)
       SayLetters(content->Styles, FindLettersByHand(*content, isOrdinary));
     LeaveNote(doc, *content, place.InNote);
@@ -287,9 +287,9 @@ TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool ta
     KeepWordsWhole(doc.Styles, *content, doc.Hyphenation.Automatic && data.Source == TPasteData::File);
   }
   if (data.Prepared == piNone) KeepOrigin(*content, doc.Props);
-  if (data.Source == TPasteData::Rtf && data.Prepared == piNone) TakeFontOfPlace(doc, data.Data, *content);
+  if (data.Source == TPasteData::Rtf && data.Prepared == piNone) TakeFontOfPlace(doc, label, *content);
   if (doc.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc.DefaultLanguage}});
-  TTableRooms rooms = GetTableRooms(*content, ReadCopyLabel(data.Data).Width);
+  TTableRooms rooms = GetTableRooms(*content, label.Width);
   return {std::move(content), std::move(rooms), options.AskedForPictures};
 }
 

@@ -120,7 +120,7 @@ TEST(ListEditing, ANearListIsContinued) {
   TAutoList* pasted = doc.NewAutoList();
   pasted->AssignLevels(Numbers());
   doc.Pars[3]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
-  doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); }); });
+  doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{pasted}}); }); });
   EXPECT_EQ(Labels(doc).substr(0, 10), "1. - 2. 3.");
 }
 
@@ -157,7 +157,11 @@ TEST(ListEditing, PastedListsContinueThoseOfOtherPlacesOnly) {
     lists.back()->AssignLevels(Numbers());
     doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists.back()->Handle()));
   }
-  doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2], lists[3]}, {lists[1]}, {lists[0]}}; }); });
+  doc.Act([&] {
+    doc.Do.Run(daPaste, [&] {
+      doc.PastedLists = {TPastedLists{{lists[2], lists[3]}}, TPastedLists{{lists[1]}}, TPastedLists{{lists[0]}}};
+    });
+  });
   EXPECT_EQ(Labels(doc), "1. 2. - - 1. 1.");
 }
 
@@ -191,7 +195,7 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
     pasted->Id = static_cast<int32_t>(doc.Pars[2]->GetList()->Handle());
     doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
     doc.PutCaret(1, 0);
-    doc.Do.Run(daPaste, [&] { cut ? MergeMovedLists(doc, {{pasted}}) : doc.PastedLists.push_back({pasted}); });
+    doc.Do.Run(daPaste, [&] { cut ? MergeMovedLists(doc, {{pasted}}) : doc.PastedLists.push_back({{pasted}}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), cut ? "1. - 2. - 3." : "1. - 1. - 2.");
   }
@@ -255,7 +259,7 @@ TEST(ListEditing, APastedClauseCountsBelowTheArticleToWhichItComes) {
       doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 3 ? pasted : articles)->Handle()));
       doc.Pars[par]->Format.Set(ppListLevel, par % 2);
     }
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{pasted}}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), "1. 1.1 2. 2.1");
   }
@@ -279,7 +283,7 @@ TEST(ListEditing, PastedStepsCountWithThoseAroundThemOrAsBeforeWhereTheyHadNone)
       doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists[list]->Handle()));
       doc.Pars[par++]->Format.Set(ppListLevel, level);
     }
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({lists[1]}); });
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{lists[1]}}); });
     doc.RenumberLists();
     return Labels(doc);
   };
@@ -297,7 +301,7 @@ TEST(ListEditing, OtherIndentsMakeNoOtherList) {
     pasted->Levels[0].ParFormat.Set(ppLeftIndent, 567 - off);
     for (int par = 0; par < 5; par += 2)
       doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 4 ? pasted : list)->Handle()));
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{pasted}}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), "1. - 2. - 3.") << off;
   }
@@ -319,7 +323,7 @@ TEST(ListEditing, TheStepsOfAPastedClauseLeaveThoseOfTheNextOneAlone) {
     doc.Pars[par]->Format.Set(ppListLevel, par % 3 == 0);
   }
   doc.Do.Run(daPaste, [&] {
-    doc.PastedLists.push_back({pasted});
+    doc.PastedLists.push_back({{pasted}});
     doc.GetPostActions().Caret = {3, 0};
   });
   EXPECT_EQ(doc.Pars[1]->GetList(), pasted);
@@ -333,7 +337,7 @@ TEST(ListEditing, AnArticleCountsAmongTheOthersInTheListOfAStyle) {
   doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(articles->Handle()));
   for (int par = 0; par < 3; par++)
     doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 1 ? pasted : articles)->Handle()));
-  doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+  doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{pasted}}); });
   doc.RenumberLists();
   EXPECT_EQ(Labels(doc), "1. 2. 3.");
 }
@@ -353,7 +357,7 @@ TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
     pasted->AssignLevels(Numbers(singleLevel));
     doc.Pars[1]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
     doc.Pars[1]->Format.Set(ppListLevel, level);
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{pasted}}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), labels) << singleLevel << level;
   }
@@ -370,7 +374,7 @@ TEST(ListEditing, AStepOfAnotherProgramCountsWithThoseRoundIt) {
     pasted->Levels[0].ParFormat = {{ppFirstIndent, -283}, {ppLeftIndent, indent}};
     doc.Pars[1]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
     doc.Pars[1]->Format.Set(ppLeftIndent, indent);
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{pasted}}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), "1. 2. 3.") << indent;
   }
@@ -392,7 +396,7 @@ TEST(ListEditing, PastedSubItemsCountInAListThatHadNone) {
       doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(items[par].first->Handle()));
       doc.Pars[par]->Format.Set(ppListLevel, items[par].second);
     }
-    doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); }); });
+    doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{pasted}}); }); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), firstLevel == 0 ? "1. 1.1 1. 2. 2.1 3." : "1. 1.1 1. 1.1 1.2 2.");
   }
@@ -409,7 +413,7 @@ TEST(ListEditing, PastedBulletsBelowAStepStayBullets) {
     doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 2 || par == 3 ? pasted : steps)->Handle()));
     doc.Pars[par]->Format.Set(ppListLevel, par % 2);
   }
-  doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+  doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{pasted}}); });
   doc.RenumberLists();
   EXPECT_EQ(doc.Pars[2]->GetList(), steps);
   EXPECT_EQ(doc.Pars[3]->GetList(), pasted);
@@ -427,7 +431,7 @@ TEST(ListEditing, PastedCellsCountWithTheirColumns) {
     for (int item = par; item < (par < 2 ? 6 : par + 1); item += 3)
       doc.Pars[item]->Format.Set(ppList, static_cast<int32_t>(lists.back()->Handle()));
   }
-  doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2], lists[3]}}; });
+  doc.Do.Run(daPaste, [&] { doc.PastedLists = {TPastedLists{{lists[2], lists[3]}}}; });
   EXPECT_EQ(doc.Pars[6]->GetList(), lists[0]);
   EXPECT_EQ(doc.Pars[7]->GetList(), lists[1]);
 }
@@ -447,7 +451,7 @@ TEST(ListEditing, AListOfOneCellStaysThere) {
   number({3});  // pasted above the next one
   number({4});
   number({6, 7});  // pasted with its row
-  doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[3]}, {lists[1]}}; });
+  doc.Do.Run(daPaste, [&] { doc.PastedLists = {TPastedLists{{lists[3]}}, TPastedLists{{lists[1]}}}; });
   doc.RenumberLists();
   EXPECT_EQ(Labels(doc), "1. 2. - 1. 2. - 1. 2. - -");
 }
@@ -549,7 +553,7 @@ TEST(ListEditing, AQuestionBringsItsSubQuestionsAlong) {
       doc.MarkPars(3, 5);
       for (int i = 0; i < 3; i++) doc.Do.MoveParagraphs(true);
     } else {
-      doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2], lists[3]}}; });
+      doc.Do.Run(daPaste, [&] { doc.PastedLists = {TPastedLists{{lists[2], lists[3]}}}; });
     }
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), "1. 1) 2) 2. 1) 2) 3)");
@@ -568,7 +572,7 @@ TEST(ListEditing, AnItemThatComesBackCountsInItsOwnClause) {
     doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists[static_cast<size_t>(list)]->Handle()));
     doc.Pars[par]->Format.Set(ppListLevel, list == 0);
   }
-  doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2]}}; });
+  doc.Do.Run(daPaste, [&] { doc.PastedLists = {TPastedLists{{lists[2]}}}; });
   EXPECT_EQ(doc.Pars[3]->GetList(), lists[3]);
 }
 
@@ -588,7 +592,7 @@ TEST(ListEditing, SubItemsArePartOfTheListWhateverTheirOwnIs) {
       doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists[par == 6 ? 2 : isSub]->Handle()));
       doc.Pars[par]->Format.Set(ppListLevel, isSub);
     }
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({lists[2]}); });
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{lists[2]}}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), plain ? "1. - 2. - - - 1." : "1. - 2. - 3. - 4.");
   }
@@ -702,7 +706,7 @@ TEST(ListEditing, AListOfOneChapterIsNotContinuedInAnother) {
     TAutoList* pasted = doc.NewAutoList();
     pasted->AssignLevels(Numbers());
     doc.Pars[4]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({{pasted}}); });
     EXPECT_EQ(doc.Pars[4]->GetList() == doc.Pars[0]->GetList(), overChapters);
   }
 }
