@@ -126,6 +126,7 @@ TReplacedBookmarks::TReplacedBookmarks(TDocEditing& doc) : doc_(doc) {
 void TReplacedBookmarks::TakeIn(const TFragment& text) const {
   for (const auto& [field, begins] : bookmarks_) {
     const bool isThere = doc_.FieldObjects.Contains(field);
+    if (!isThere && doc_.FindBookmark(field->Code)) continue;  // it came with the text
     const TFragment now = isThere ? doc_.GetFieldRange(*field) : text;
     const bool endsPar = text.End.Offset == 0 && text.Start < text.End;
     const TDocPos end = endsPar ? doc_.GetParEndPos(text.End.Par - 1) : text.End;

@@ -340,6 +340,15 @@ TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
   EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"ici")), MakeParFragment(0, 1, 2));
 }
 
+TEST(Paste, TheNameOfABookmarkComesOnceWithTheTextOverWhichItIsPasted) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 {\\*\\bkmkstart ici}un{\\*\\bkmkend ici}\\par deux\\par}"));
+  const TPasteData all = TPasteData::FromRtf(doc.WriteBytes(dfRTF));
+  doc.Select(doc.GetParRange(0));
+  ASSERT_TRUE(Paste(doc, all));
+  EXPECT_EQ(doc.CollectFields(doc.GetDocumentRange(), fkBookmark).Count(), 1);
+}
+
 TEST(Paste, WordsOfALinkThatComeBackIntoItAreAPartOfIt) {
   const std::string address = "{\\field{\\*\\fldinst HYPERLINK \"http://a.fr/\"}{\\fldrslt ";
   for (const auto& [to, links] : {std::pair{9, 1}, {22, 1}, {28, 1}, {31, 2}}) {  // the last behind it, and farther off
