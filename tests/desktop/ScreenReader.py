@@ -29,10 +29,14 @@ wanted = ['menu item | Fichier | ', 'menu item | Rechercher... | ', 'push button
           'text | Police : | Arial | focused', 'combo box | Type : | pas de soulignage',
           'list item | pas de soulignage |  | selected', 'text | Entre les caractères : | 0 pt', 'check box | Gras | ',
           'combo box | Police | Arial', 'push button | OK | ']
+pyatspi.setTimeout(60000, 60000)  # a busy machine lets it wait
 end = time.monotonic() + 300
-missing = wanted
+missing, lines = wanted, []
 while missing and time.monotonic() < end:
-    lines = [line for program in pyatspi.Registry.getDesktop(0) if program for line in describe(program)]
+    try:
+        lines = [line for program in pyatspi.Registry.getDesktop(0) if program for line in describe(program)]
+    except GLib.GError:  # something has closed meanwhile
+        continue
     missing = [line for line in wanted if line not in lines]
     time.sleep(0.2)
 if missing:

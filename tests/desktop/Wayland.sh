@@ -31,8 +31,11 @@ start_weston() {
 }
 stop() { kill -9 $1; wait $1 2>/dev/null; }
 
+soon() { for try in {1..20}; do "$@" && return; sleep 0.1; done; false; }
+holds() { copied=$(timeout 5 wl-paste -t 'text/plain;charset=utf-8' 2>/dev/null); [[ $copied == $1* ]]; }
+
 # gives PATTERN KEY…: in the place of all the text.
-gives() { xdotool key --delay 30 Escape ctrl+a "${@:2}" ctrl+s sleep 0.3; grep -qaE "^\W*$1\s*$" "$text"; }
+gives() { xdotool key --delay 30 Escape ctrl+a "${@:2}" ctrl+s; soon grep -qaE "^\W*$1\s*$" "$text"; }
 
 echo "Hot keys, natively and through the X server of the session"
 for keyboard in de ru,fr fr; do
@@ -56,8 +59,8 @@ echo "A dead key, AltGr"
 eventually gives 'Forêt@' F o r dead_circumflex e t at
 
 echo "The clipboard, in both directions"
-copies() { xdotool key ctrl+a ctrl+c sleep 0.2; copied=$(timeout 5 wl-paste -t text/plain); [[ $copied == Forêt@* ]]; }
-eventually copies
+copies() { xdotool key ctrl+a ctrl+c; soon holds "$1"; }
+eventually copies Forêt@
 pastes() {  # a Ctrl+C that the program gets to late takes the clipboard back
   wl-copy 'Collé' &>/dev/null
   for try in 1 2 3 4 5; do gives 'Collé' ctrl+v && return; done
@@ -69,11 +72,17 @@ echo "A menu, the full screen, and a dialog that is maximized"
 eventually gives '[0-9]+.[0-9]+.[0-9]+' Delete alt+i Down Down Down Return
 xdotool key F9 sleep 1
 eventually gives 'Grand' G r a n d
-xdotool key ctrl+d sleep 1 key super+shift+comma sleep 1
+xdotool key ctrl+d
+eventually copies Courier  # from its first field: it has the keyboard
+xdotool key super+shift+comma sleep 1
 eventually gives 'Fin' F i n
 
 echo "The desktop dies, and nothing is lost"
-writes() { xdotool key --delay 30 Escape ctrl+a P e r d u ctrl+a ctrl+c sleep 0.3; [[ $(timeout 5 wl-paste -t text/plain) == Perdu* ]]; }
+writes() {  # another word each time: it is there when no key is still to come
+  letters=${letters:-abcdefghijklmnopqrstuvwxyz}
+  xdotool key --delay 30 Escape ctrl+a P e r d u ${letters::1} ctrl+a ctrl+c
+  soon holds Perdu${letters::1} || { letters=${letters:1}; false; }
+}
 eventually writes
 kill -9 $weston
 is_kept() { grep -qs Perdu "$XDG_DATA_HOME"/veltrano/Récupération/*.vad; }
@@ -104,11 +113,16 @@ eventually shows_page 0
 xdotool key super+shift+Right
 moved() { xdotool key space sleep 0.5; shows_page 640; }
 eventually moved
-submenu_is_beside() {  # its last entry, the third, is chosen two rows below the one that it belongs to
+chosen() { read height top < <(rows 166cdc 640 200); ((height > 15 && top > $1)); }  # an entry below this place
+is_beside() { [ "$(rows 166cdc 640 200)" = "$height $((top + 2 * height))" ]; }
+opens_beside() {  # a submenu's last entry, the third, is two rows below the one that it belongs to
   xdotool key Escape Escape Escape mousemove 740 12 mousedown 1 sleep 0.1 mousemove 740 100 sleep 0.1 \
-    mousemove 740 300 sleep 0.1 mouseup 1 key alt+i sleep 0.5 key Down sleep 0.5
-  read height top < <(rows 166cdc 640 200)
-  xdotool key Right sleep 0.5 key Up sleep 0.5
-  ((height > 15)) && [ "$(rows 166cdc 640 200)" = "$height $((top + 2 * height))" ]
+    mousemove 740 300 sleep 0.1 mouseup 1 key alt+i
+  soon chosen 0 || return
+  first=$top
+  xdotool key Down
+  soon chosen $first || return
+  xdotool key Right Up
+  soon is_beside
 }
-eventually submenu_is_beside
+eventually opens_beside
