@@ -74,18 +74,23 @@ double StartOf(const std::filesystem::path& process) {
   return std::atof(text.c_str()) / static_cast<double>(sysconf(_SC_CLK_TCK));
 }
 
+double SecondsOf(clockid_t clock) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
 // Whether an office program runs on this machine that may have written a file at this time.
 bool RunsOfficeSince(time_t written) {
-  timespec sinceStart{};
-  clock_gettime(CLOCK_BOOTTIME, &sinceStart);
-  const auto machineStart = static_cast<double>(std::time(nullptr) - sinceStart.tv_sec);
+  constexpr int slack = 2;  // the times are whole seconds, and of clocks that go in steps
+  const double since = static_cast<double>(written + slack) - (SecondsOf(CLOCK_REALTIME) - SecondsOf(CLOCK_BOOTTIME));
   std::error_code error;
   for (const auto& process : std::filesystem::directory_iterator("/proc", error)) {
     std::ifstream file(process.path() / "cmdline");
     std::string program;
     std::getline(file, program, '\0');
     const bool office = program.find("office") != program.npos;  // "/usr/lib/libreoffice/program/soffice.bin"
-    if (office && machineStart + StartOf(process.path()) <= static_cast<double>(written + 1)) return true;
+    if (office && StartOf(process.path()) <= since) return true;
   }
   return false;
 }

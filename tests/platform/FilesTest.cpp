@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <fstream>
 
 #include "platform/System.h"
 #include "platform/system/Internal.h"
@@ -81,6 +82,8 @@ TEST_F(Files, WhatAnOfficeProgramHasOpenIsHeld) {
   const char* const command[] = {"/usr/lib/office/soffice.bin", "600", nullptr};
   pid_t office = 0;
   ASSERT_EQ(posix_spawn(&office, "/bin/sleep", nullptr, nullptr, const_cast<char**>(command), environ), 0);
+  const std::string name = "/proc/" + std::to_string(office) + "/cmdline";
+  while (std::ifstream(name).peek() == EOF) usleep(1000);  // it comes a moment later
   EXPECT_TRUE(isHeld(host, time(nullptr)));
   timespec sinceStart{};
   clock_gettime(CLOCK_BOOTTIME, &sinceStart);
