@@ -15,8 +15,8 @@ eventually() {
   exit 1
 }
 
-start_desktop() {
-  Xvfb -displayfd 3 -screen 0 1280x800x24 -noreset 3>"$HOME/display" 2>/dev/null &
+start_desktop() {  # -r: on a busy machine the release of a key comes so late that it would be repeated
+  Xvfb -r -displayfd 3 -screen 0 1280x800x24 -noreset 3>"$HOME/display" 2>/dev/null &
   eventually test -s "$HOME/display"
   export DISPLAY=:$(cat "$HOME/display")
   setxkbmap fr

@@ -4,7 +4,8 @@
 . "$(dirname "$0")/Desktop.sh"
 
 start_desktop
-printf '[core]\nxwayland=true\n[shell]\nclose-animation=none\nstartup-animation=none\n' >"$HOME/weston.ini"
+printf '%s\n' '[core]' xwayland=true '[shell]' close-animation=none startup-animation=none '[keyboard]' repeat-rate=0 \
+  >"$HOME/weston.ini"
 text=$HOME/texte.txt
 
 # Weston crashes where it may not remove what another user's X server has left behind: these displays look taken.
