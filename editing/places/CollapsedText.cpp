@@ -7,11 +7,12 @@
 
 namespace {
 
+uint32_t newestFold = 0;  // none yet
+
 void Tie(const TParList& pars, int heading, int last) {
-  static uint32_t fold = 0;
-  do fold += pfFold & -pfFold;
-  while (fold == 0);
-  for (int par = heading; par <= last; par++) SetFold(*pars[par], fold);
+  do newestFold += pfFold & -pfFold;
+  while (newestFold == 0);
+  for (int par = heading; par <= last; par++) SetFold(*pars[par], newestFold);
 }
 
 bool IsTied(const TParList& pars, int heading, int last) {
@@ -33,7 +34,7 @@ TCollapsedText::TCollapsedText(TDocEditing& doc) : doc_(doc) {
     headings_.emplace_back(doc.Pars[first - 1], GetFold(*doc.Pars[first - 1]));
     shown = last + 1;
   }
-  if (shown > 0) showTo(doc.GetStoryEnd(stMainText) + 1);
+  if (newestFold != 0) showTo(doc.GetStoryEnd(stMainText) + 1);  // also what another heading took from a folded one
 }
 
 void ShowWhatCame(TDocEditing& doc) {

@@ -243,6 +243,16 @@ TEST_F(CommandTest, NoEditHidesTextUnderACollapsedHeading) {
   }
 }
 
+TEST_F(CommandTest, TextThatACollapsedHeadingHasLostIsNotHiddenWhenItComesBack) {
+  TDocBuilder(Doc).Par(u"Un", {{ppOutlineLevel, 0}}).Par(u"a").Par(u"b");
+  Open();
+  Doc.ToggleCollapse(0);
+  for (const int32_t level : {0, int32_t{BodyText}}) {
+    Doc.Do.FormatParagraphs(TCompoundFragment(Doc.GetParRange(1)), {{ppOutlineLevel, level}});
+    EXPECT_FALSE(Doc.IsParHidden(1)) << level;
+  }
+}
+
 TEST_F(CommandTest, WhatLooksLikeTheSelectionIsSelected) {
   const TCharFormat bold{{cpBold, 1}}, plain{{cpBold, 0}};
   TDocBuilder text(Doc);
