@@ -7,6 +7,7 @@
 #include "editing/tables/TableBands.h"
 #include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/text/Deletion.h"
 #include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/CellEdges.h"
@@ -90,7 +91,7 @@ void PasteRows(TDocFiles& doc, TPastedContent& content, size_t replaced) {
   FitRows(doc, text, doc.Caret.Par);
   const TDocPos place = doc.GetRowRange(doc.Caret.Par).Start;
   const int behind = text.GetTable(0).Last + 1, count = static_cast<int>(text.GetTable(0).Rows.size());
-  if (behind <= text.GetStoryEnd(stMainText)) text.TakePars(behind, 1);
+  if (behind <= text.GetStoryEnd(stMainText)) DeletePars(text, behind, behind);
   TTableDraft before(doc, doc.GetTable(place.Par).First);
   const TTableBands bands(before);
   const TTableFrame frame(before);

@@ -14,6 +14,7 @@
 #include "editing/fields/LinkHistory.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/Index.h"
+#include "formats/paste/Copy.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/EditOptions.h"
@@ -109,6 +110,15 @@ TEST(Hyperlinks, ThatReachOutOfAnIndexAreSaved) {
   doc.Select({{1, 3}, {last, 2}});
   doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u"");
   EXPECT_EQ(FindLoss(doc), "");
+}
+
+TEST(Hyperlinks, ThatEndBehindATableComeWithItsRows) {
+  TTestDoc doc;
+  TDocBuilder(doc).Row({u"a", u"b"}).Par(u"c");
+  Paste(doc, TPasteData::FromRtf(R"({\rtf1\trowd\cellx1000\cellx2000\pard\intbl{\field{\*\fldinst HYPERLINK "x"})"
+                                 R"({\fldrslt d\cell e\cell\row\pard\par}}})"));
+  EXPECT_EQ(doc.TableRows.Count(), 2);
+  EXPECT_EQ(FindFault(doc), "");
 }
 
 TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {
