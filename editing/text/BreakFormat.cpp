@@ -36,6 +36,14 @@ void FormatBreakAlone(TDocEditing& doc, int par) {
   if (format != doc.Pars[par]->Format) doc.SetParFormat(par, format);
 }
 
+void LeaveNoEmptyHeading(TDocEditing& doc, int par) {
+  TParFormat format = doc.Pars[par]->Format;
+  if (format[ppOutlineLevel] == BodyText || !IsBreakAlone(*doc.Pars[par])) return;
+  format.Set(ppOutlineLevel, BodyText);
+  format.Set(ppCollapsed, 0);
+  doc.SetParFormat(par, format);
+}
+
 void TakeNextStyle(TDocEditing& doc, int par) {
   const TStyle* style = doc.Pars[par]->GetStyle();
   const int next = style ? style->NextStyle : -1;
@@ -65,6 +73,7 @@ void GiveBreak(TDocEditing& doc, int from, int to) {
   const TContentItem mark = EndMarkOf(*doc.Pars[from]);
   ReplaceEndMark(doc, from, tkChar, scParEnd);  // first: a section has one break
   ReplaceEndMark(doc, to, mark.Kind, mark.Value);
+  LeaveNoEmptyHeading(doc, to);
 }
 
 bool SharesTextEvenly(const TSection& section) {

@@ -22,6 +22,8 @@ inline void MakeBreakAlone(TParFormat& format) {
 
 // Gives that paragraph such a format, and no heading's style: other programs would list it in a table of contents.
 void FormatBreakAlone(TDocEditing& doc, int par);
+// A break whose heading has lost its text is none, until something is written there again. It keeps its style.
+void LeaveNoEmptyHeading(TDocEditing& doc, int par);
 
 // Gives a new paragraph behind another one the style that follows theirs.
 void TakeNextStyle(TDocEditing& doc, int par);

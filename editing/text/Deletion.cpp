@@ -372,15 +372,6 @@ TPictureRooms PassLookOn(TDocEditing& doc, const TFragment& range, TDeleteFlags 
   return pictures;
 }
 
-// A break whose heading has lost its text is none, until something is written there again.
-void LeaveNoEmptyHeading(TDocEditing& doc, int par) {
-  TParFormat format = doc.Pars[par]->Format;
-  if (format[ppOutlineLevel] == BodyText || !IsBreakAlone(*doc.Pars[par])) return;
-  format.Set(ppOutlineLevel, BodyText);
-  format.Set(ppCollapsed, 0);
-  doc.SetParFormat(par, format);
-}
-
 }  // namespace
 
 void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {

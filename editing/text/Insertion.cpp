@@ -704,6 +704,7 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   }
   RestoreDropCapAfterEdit(doc, dropCap);
   FinishInsertion(doc, range.Start, flags);
+  LeaveNoEmptyHeading(doc, doc.Caret.Par);
   links.FollowText();
   results.Keep();
   doc.DeleteOrphanedNotes();

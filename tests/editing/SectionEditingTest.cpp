@@ -100,6 +100,32 @@ TEST(SectionEditing, ABreakBeforeAHeadingDoesNotHaveItsStyle) {
   EXPECT_EQ(table.Pars[2]->GetStyle()->Id, siNormal);
 }
 
+// Files would not say what it is.
+TEST(SectionEditing, ABreakAloneIsNoHeading) {
+  const std::pair<const char*, std::function<void(TDocEditing&)>> edits[] = {
+      {"Enter in the place of its text",
+       [](TDocEditing& doc) {
+         doc.Select({{0, 1}, {2, 5}});
+         doc.Do.TypeText(u"\r");
+       }},
+      {"an empty one takes the break",
+       [](TDocEditing& doc) {
+         doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+         doc.Do.MoveParagraphs(false);
+       }},
+  };
+  for (const auto& [name, edit] : edits) {
+    TTestDoc doc;
+    for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
+    TDocBuilder(doc).Par(u"ab").Par().SectionBreak(sbNextPage, u"Titre").Par(u"cd");
+    doc.Select({{1, 0}, {2, 5}});
+    doc.Do.ApplyStyle(doc.Styles.IndexOfId(siHeading1));
+    edit(doc);
+    EXPECT_EQ(doc.Sections.size(), 2u) << name;
+    EXPECT_EQ(FindLoss(doc), "") << name;
+  }
+}
+
 TEST(SectionEditing, ScopesGetTheBreaksThatTheyNeed) {
   const struct {
     TApplyScope Scope;
