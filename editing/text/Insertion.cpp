@@ -27,6 +27,7 @@
 #include "editing/text/Deletion.h"
 #include "editing/text/FontChoice.h"
 #include "editing/text/JoinedText.h"
+#include "editing/text/MultipleTyping.h"
 #include "editing/text/NumberLook.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
@@ -332,7 +333,7 @@ void TDocEditing::SkipRowEndAtCaret() {
   if (!IsRowEnd(Caret.Par) || Caret.Par + 1 >= Pars.Count()) return;
   const bool chosen = HasNextFormat(*this);
   const TCharFormat format = CaretCharFormat;
-  Caret = {Caret.Par + 1, 0};
+  Caret = {GetVMergeOriginPar(Caret.Par + 1), 0};
   if (chosen) ChooseNextFormat(*this, format);
   UpdateCaretCharFormat(*this);  // what is written here looks like the cell, not like the end of a row
 }
@@ -359,6 +360,7 @@ void TDocEditing::PrepareSelectionForTyping() {
     Caret = pos;
     Selection.Reset();
   };
+  if (Selection.Count() > 1) LeaveWhatTakesNoText(*this);
   if (!HasSelection()) return;
   ExtendOverFollowingCollapsed(Selection);
   while (Selection.Count() > 1 && GoesOnBehindHeading(*this, Selection[Selection.Count() - 2], Selection.Last())) {

@@ -28,6 +28,15 @@ std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   return places;
 }
 
+bool TakesText(TDocEditing& doc, int par) { return !doc.IsRowEnd(par) && !doc.IsVMergeContinuation(par); }
+
+void LeaveWhatTakesNoText(TDocEditing& doc) {
+  for (int i = doc.Selection.Count() - 1; i >= 0; i--) {
+    if (!TakesText(doc, doc.Selection[i].Start.Par)) doc.Selection.Delete(i);
+  }
+  if (doc.Selection.Count() == 0) doc.Selection.Reset();
+}
+
 namespace {
 
 void EditAllPlaces(TDocEditing& doc, TDocAction action, TUndoKind kind, const std::vector<TFragment>& places,

@@ -11,6 +11,10 @@ class TDocEditing;
 
 std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc);  // in the order of the text; none for a mere caret
 
+// Not the ends of rows, nor cells that others cover. They may be selected together with text, and are left then.
+bool TakesText(TDocEditing& doc, int par);
+void LeaveWhatTakesNoText(TDocEditing& doc);
+
 // One step of the history. False, and nothing is done, where there is only one place.
 bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text);
 

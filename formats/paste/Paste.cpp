@@ -115,14 +115,6 @@ void LeaveGeneratedText(TDocFiles& doc) {
   }
 }
 
-// Those that are selected with text are no places.
-void LeaveRowEnds(TDocFiles& doc) {
-  for (int i = doc.Selection.Count() - 1; i >= 0; i--) {
-    if (doc.IsRowEnd(doc.Selection[i].Start.Par)) doc.Selection.Delete(i);
-  }
-  if (doc.Selection.Count() == 0) doc.Selection.Reset();
-}
-
 }  // namespace
 
 void TPaster::ChooseWay() {
@@ -145,7 +137,7 @@ void TPaster::ChooseWay() {
   }
   if (doc_.Selection.Count() > 1) {
     if (CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
-    LeaveRowEnds(doc_);
+    LeaveWhatTakesNoText(doc_);
   }
   if (content_.Text.Doc) return PasteText();
   if (content_.Data.Source == TPasteData::PlainText) FitLines(doc_, content_);
@@ -254,7 +246,7 @@ void TPaster::PasteIntoRanges() {
   doc_.SplitAtCells(ranges);
   std::vector<TFragment> places;
   for (const TFragment& range : ranges) {
-    if (!doc_.IsRowEnd(range.Start.Par) && !doc_.IsVMergeContinuation(range.Start.Par)) places.push_back(range);
+    if (TakesText(doc_, range.Start.Par)) places.push_back(range);
   }
   std::optional<TRepeatedText> repeated;
   const auto paste = [&](size_t, const TFragment& place) {

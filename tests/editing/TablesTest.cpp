@@ -382,6 +382,14 @@ TEST(Tables, RowsAreFormattedOnTheirGrid) {
   EXPECT_FALSE(merged.GetTableRow(0)->Cells[0].VMerged);
 }
 
+TEST(Tables, CoveredCellsThatAreSelectedWithTextTakeNone) {
+  TTableDoc doc("a|b/^|c/d.");
+  doc.Select({{3, 0}, {3, 1}});
+  doc.Select({{6, 0}, {6, 1}}, slAdd);
+  doc.Do.TypeText(u"e");
+  EXPECT_EQ(doc.Sketch(), "a|b/^|c/e.");
+}
+
 TEST(Tables, RowsStayAsHighAsTheirLineOfText) {
   const struct {
     const char *Table, *Cells;
