@@ -2,15 +2,12 @@
 
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
-#include "foundation/text/Text.h"
 #include "platform/Files.h"
 
 std::u16string FindLinkedFile(std::u16string_view target, std::u16string_view document) {
   const bool beside = !target.starts_with(u'/');
-  std::u16string name(target);
-  const std::u16string folder(document.substr(0, beside ? document.rfind(u'/') + 1 : 0));
+  const std::u16string name(target), folder(document.substr(0, beside ? document.rfind(u'/') + 1 : 0));
   if (name.find_first_of(u"%\\") == name.npos || GetFileInfo(folder + name).Exists) return folder + name;
-  name = ReplaceCharW(name, u'\\', u'/');
   const std::u16string plain = UrlToFile((beside ? u"file:///" : u"file://") + name);
   return folder + (plain.empty() ? name : plain.substr(beside ? 1 : 0));
 }

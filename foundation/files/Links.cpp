@@ -114,7 +114,7 @@ std::string FileToUrl(std::u16string_view path) {
 
 std::u16string UrlToFile(std::u16string_view address) {
   if (SchemeOf(address) != u"file") return {};
-  std::string url = WideToUtf8(address.substr(5));
+  std::string url = WideToUtf8(ReplaceCharW(address.substr(5), u'\\', u'/'));  // as Windows writes it
   if (url.starts_with("//")) {
     const size_t path = url.find('/', 2);
     const std::string_view host = std::string_view(url).substr(2, path - 2);

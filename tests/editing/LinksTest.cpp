@@ -186,6 +186,7 @@ TEST(Hyperlinks, AFileIsFoundWhereTheDocumentHasGoneWithIt) {
       {u"file:///gone/stick/2026/b.rtf", place + u"/stick/2026/b.rtf"},
       {place + u"/here.rtf", place + u"/here.rtf"},
       {u"2026\\b.rtf", place + u"/stick/2026/b.rtf"},  // as Windows writes it
+      {u"file:///C:\\Users\\Marie\\stick\\a.cod", place + u"/stick/a.cod"},
       {u"/gone/c.rtf", u"/gone/c.rtf"}};
   for (const auto& [target, file] : cases) {
     TUndoneDoc doc;
