@@ -38,7 +38,8 @@ enum LCTYPE : DWORD {
 std::u16string GetLocaleInfoW(LCID locale, DWORD type);
 
 // Comparison by the rules of a language. LOCALE_USER_DEFAULT is for names and words of the program too: "I" and "i" are
-// always a pair in it, here and below.
+// always a pair in it, here and below. Words stand where their letters do, "arc-en-ciel" behind "arceau"; by
+// SORT_STRINGSORT, hyphens and apostrophes count like any other character.
 enum : DWORD { NORM_IGNORECASE = 1, NORM_IGNORENONSPACE = 2, SORT_STRINGSORT = 0x1000 };
 enum : int { CSTR_LESS_THAN = 1, CSTR_EQUAL = 2, CSTR_GREATER_THAN = 3 };
 int CompareStringW(LCID locale, DWORD flags, std::u16string_view a, std::u16string_view b);

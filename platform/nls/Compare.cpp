@@ -60,9 +60,23 @@ char16_t MapUnit(bool dotted, bool upper, char16_t c) {
   return mapped < 0x10000 ? static_cast<char16_t>(mapped) : c;
 }
 
+constexpr std::u16string_view WordJoints = u"-'\u2010\u2011\u2019";
+
+std::u16string WithoutJoints(std::u16string_view text) {
+  std::u16string letters(text);
+  std::erase_if(letters, [](char16_t c) { return WordJoints.find(c) != WordJoints.npos; });
+  return letters;
+}
+
 }  // namespace
 
 int CompareStringW(LCID locale, DWORD flags, std::u16string_view a, std::u16string_view b) {
+  const auto joined = [](std::u16string_view text) { return text.find_first_of(WordJoints) != text.npos; };
+  if (!(flags & SORT_STRINGSORT) && (joined(a) || joined(b))) {
+    flags |= SORT_STRINGSORT;
+    const int order = CompareStringW(locale, flags, WithoutJoints(a), WithoutJoints(b));
+    return order != CSTR_EQUAL ? order : CompareStringW(locale, flags, b, a);  // "coop", "co-op"
+  }
   const UCollator* collator = GetCollator(locale, flags);
   if (collator == nullptr) return a < b ? CSTR_LESS_THAN : a == b ? CSTR_EQUAL : CSTR_GREATER_THAN;
   const int order =

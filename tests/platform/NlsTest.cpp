@@ -190,6 +190,8 @@ TEST(Locales, SortingFollowsTheLanguage) {
   using TWords = std::vector<std::u16string>;
   EXPECT_EQ(sorted(French, {u"zéro", u"Été", u"été", u"eau", u"œuf", u"etc"}),
             (TWords{u"eau", u"etc", u"été", u"Été", u"œuf", u"zéro"}));
+  EXPECT_EQ(sorted(French, {u"co-op", u"arc-en-ciel", u"arceau", u"coop", u"arc", u"arcade"}),
+            (TWords{u"arc", u"arcade", u"arceau", u"arc-en-ciel", u"coop", u"co-op"}));
   EXPECT_EQ(sorted(0x041D, {u"ö", u"z", u"å"}), (TWords{u"z", u"å", u"ö"}));  // Swedish
   EXPECT_EQ(CompareStringW(French, NORM_IGNORECASE, u"ÉTÉ", u"été"), CSTR_EQUAL);
   EXPECT_EQ(CompareStringW(French, NORM_IGNORECASE, u"ete", u"été"), CSTR_LESS_THAN);
