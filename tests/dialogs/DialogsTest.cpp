@@ -276,15 +276,18 @@ TEST_F(DialogsTest, TheSampleOfAStyleShowsItsListAsItWillBe) {
   EXPECT_EQ(label, u"Acte ");
 }
 
-TEST_F(DialogsTest, ASampleShowsItsTextHoweverFarDownItStands) {
-  TFormatSample sample(nullptr);
-  sample.ShowPar({}, {{ppSpaceBefore, 4000}});
-  TDoc shown;
-  shown.LoadBytes("{\\rtf1 }");
-  shown.Sections[0]->PageSetup = {.Width = 6000, .Height = 1500, .Left = 150, .Right = 150, .Top = 75, .Bottom = 75};
-  sample.Write(shown);
-  shown.PaginateAll();
-  EXPECT_EQ(FindPageOf(shown, {1, 0}), 0);
+TEST_F(DialogsTest, ASampleShowsItsTextHoweverFarAwayItStands) {
+  for (const TParProp prop : {ppSpaceBefore, ppFirstIndent, ppLeftIndent, ppRightIndent}) {
+    TFormatSample sample(nullptr);
+    sample.ShowPar({}, {{prop, 7000}});
+    TDoc shown;
+    shown.LoadBytes("{\\rtf1 }");
+    shown.Sections[0]->PageSetup = {.Width = 6000, .Height = 1500, .Left = 150, .Right = 150, .Top = 75, .Bottom = 75};
+    sample.Write(shown);
+    shown.PaginateAll();
+    EXPECT_EQ(FindPageOf(shown, {1, 0}), 0);
+    EXPECT_GT(shown.Pars[1]->Lines[0]->CharCount, 5) << prop;
+  }
 }
 
 TEST_F(DialogsTest, List) {

@@ -225,10 +225,18 @@ void TFormatSample::WriteParagraphs(TDoc& doc) const {
     format.Set(own, Unset);
   }
   format.Set(ppWidowControl, 0);  // whatever fits is shown
+  // Its text is seen, however far down or aside it stands.
   const TPageSetup& setup = doc.Sections[0]->PageSetup;
   const int lines = (2 * smallSize + charFormat_[cpSize]) * lineOfSize;  // those above, and the first of its own
   const int room = std::max(0, setup.Height - setup.Top - setup.Bottom - lines);
-  format.Set(ppSpaceBefore, std::min(format[ppSpaceBefore], room));  // its text is seen, however far down it stands
+  format.Set(ppSpaceBefore, std::min(format[ppSpaceBefore], room));
+  constexpr TParProp indents[] = {ppFirstIndent, ppLeftIndent, ppRightIndent};
+  int aside = 0;
+  for (const TParProp indent : indents) aside += std::max(0, format[indent]);
+  const int most = (setup.Width - setup.Left - setup.Right) * 2 / 3;
+  for (const TParProp indent : indents) {
+    if (aside > most && format[indent] > 0) format.Set(indent, MulDiv(format[indent], most, aside));
+  }
   doc.FormatFont(doc.GetParRange(1), charFormat_);
   doc.FormatParagraphs(doc.GetParRange(1), format);
 }
