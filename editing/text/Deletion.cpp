@@ -118,9 +118,9 @@ bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags);
 
 bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams) {
   if (range.Start.Par >= doc.Pars.Count()) return false;
-  const bool cells =
-      flags & dfClearCells && doc.IsInTable(range.Start.Par) && range.End <= doc.GetTableRange(range.Start.Par).End &&
-      range.Start == doc.GetCellRange(range.Start.Par).Start && range.End == doc.GetCellRange(range.End.Par).End;
+  const bool cells = flags & dfClearCells && HoldsCellsAlone(doc, range) &&
+                     range.Start == doc.GetCellRange(range.Start.Par).Start &&
+                     range.End == doc.GetCellRange(range.End.Par).End;
   if (cells) {
     const int count = doc.Pars.Count();
     const bool cleared = ClearCells(doc, range, flags);
@@ -169,6 +169,10 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
 }
 
 }  // namespace
+
+bool HoldsCellsAlone(TDocEditing& doc, const TFragment& range) {
+  return doc.IsInTable(range.Start.Par) && range.End <= doc.GetTableRange(range.Start.Par).End;
+}
 
 void SelectLastMark(TDocEditing& doc) {
   for (auto& [start, end] : doc.Selection) {

@@ -6,6 +6,9 @@
 // To be called before what is selected moves elsewhere: several whole paragraphs leave no empty line behind, whether
 // the last mark is selected or not.
 void SelectLastMark(TDocEditing& doc);
+// Whether nothing beside a table is selected. Its cells stay then, whatever takes the place of their text; else rows
+// go.
+bool HoldsCellsAlone(TDocEditing& doc, const TFragment& range);
 // The floating pictures of whole cells, which go with these. Says whether there were any.
 bool DeletePicturesBeside(TDocEditing& doc, const TFragment& range);
 // Makes of a range what really goes; false for nothing.

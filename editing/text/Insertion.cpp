@@ -345,8 +345,7 @@ namespace {
 void GoIntoFirstCell(TDocEditing& doc) {
   const TFragment range = doc.Selection[0];
   const int first = range.Start.Par, last = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
-  if (last < first || !doc.IsRowEnd(last) || !doc.IsInTable(first)) return;
-  if (range.Start != doc.GetRowRange(first).Start || doc.GetTableRange(last).Start > range.Start) return;
+  if (!HoldsCellsAlone(doc, range) || range.Start != doc.GetRowRange(first).Start || !doc.IsRowEnd(last)) return;
   const bool alone = doc.GetCellRange(first).End.Par + 1 == last;
   const TFragment cell = doc.GetCellRange(doc.GetVMergeOriginPar(first));
   doc.Caret = {cell.End.Par, cell.End.Offset - 1};

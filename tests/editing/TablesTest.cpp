@@ -634,7 +634,7 @@ TEST(Tables, WhatIsWrittenOverRowsHasAPlaceOfItsOwn) {
   } cases[] = {
       {"a|b/c|d", 0, 2, "ax|b/c|d"},  {"a|b/c|d/u.", 0, 5, "ax|b/c|d/u."}, {"a/c/u.", 0, 1, "x/c/u."},
       {"u./a|b/c|d", 0, 3, "x./c|d"}, {"u./a|b/v.", 0, 3, "x./v."},        {"a|b/u./c|d/e|f", 0, 6, "x./e|f"},
-      {"a|b/u./v.", 0, 3, "x./v."},
+      {"a|b/u./v.", 0, 3, "x./v."},   {"a|b/c|d/.", 3, 6, "a|b/x."},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.Before);

@@ -1009,6 +1009,13 @@ TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {
   EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromRtf("{\\rtf1 x\\par}")); }), "x¶fin¶");
   EXPECT_FALSE(doc.IsInTable(0));
 
+  TDoc source, votes;
+  Build(source, "1|2|/3|4|/¶");
+  Build(votes, "a|b|/c|d|/¶");
+  source.Select(3, 0, 6, 0);
+  votes.Select(3, 0, 6, 0);
+  EXPECT_EQ(Outcome(votes, [&] { Paste(votes, CopySelection(source)); }), "a|b|/3|4|/¶");
+
   const std::string sections = "{\\rtf1{\\header h\\par}un\\sect{\\header i\\par}deux\\par}";
   TDoc other;
   ASSERT_TRUE(other.LoadBytes(sections));
