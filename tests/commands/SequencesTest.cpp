@@ -24,7 +24,7 @@ class TCommandStory : public TFreshWindow {
     const TParFormat chapter{{ppOutlineLevel, 0}}, part{{ppOutlineLevel, 1}};
     builder.Par(u"Un zq1", chapter).Par(u"texte zq2").Par(u"Partie zq3", part).Par(u"texte zq4");
     builder.Par(u"Deux zq5", chapter).Par(u"texte zq6").Par(u"Trois zq7", chapter).Par(u"texte zq8");
-    Open();
+    Open(500, 350);  // painting takes most of the time
     Doc.ClearUndo();
   }
 

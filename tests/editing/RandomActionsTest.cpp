@@ -442,7 +442,7 @@ std::string FindFaultIn(const std::vector<TStep>& story, unsigned seed, std::str
   FillDocument(doc, !comparesPages);
   LoadPainterCells(doc);  // none
   std::optional<TPictureWindow> window;
-  if (seed % 4 == 0) window.emplace(doc, 600, 400);
+  if (seed % 4 == 0) window.emplace(doc, 400, 300);
   if (seed % 7 == 0) doc.ViewMode = vmDraftPartial;
   std::map<int32_t, std::string> states{{0, DumpState(doc)}};  // by the last step of each action
   std::string fault = FindFault(doc);

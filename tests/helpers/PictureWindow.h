@@ -66,6 +66,7 @@ inline int CountDifferences(const TBitmap& a, const TBitmap& b, int tolerance = 
   for (int y = 0; y < a.GetHeight(); y++) {
     a.GetRow(y, first.data());
     b.GetRow(y, second.data());
+    if (first == second) continue;
     for (size_t x = 0; x < width; x++) {
       int worst = 0;
       for (int shift = 0; shift < 24; shift += 8) {
