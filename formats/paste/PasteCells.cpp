@@ -37,7 +37,8 @@ void ShareHeight(TTableDraft& draft, int first, int count) {
 
 // A row's end, or a paragraph of text alone.
 bool IsPlain(const TPar& par) {
-  return par.EndsWithMark(scRowEnd) || (par.Format[ppList] <= 0 && NamesNoObjects(par.Content));
+  if (par.EndsWithMark(scRowEnd)) return par.Content.FieldTags().empty();
+  return par.Format[ppList] <= 0 && NamesNoObjects(par.Content);
 }
 
 TFragment GetCellText(TDocFiles& doc, int par) {
@@ -494,7 +495,7 @@ std::vector<TCopiedRow> TCellPaster::CopiedRows() {
   std::vector<TCopiedRow> rows;
   for (const TTable::TRow& row : table.Rows) rows.push_back({*row.Row, {}});
   bool plain = true;
-  for (int par = table.First; par <= table.Last; par++) plain &= IsPlain(*Copied().Pars[par]);
+  for (int par = 0; par <= Copied().GetStoryEnd(stMainText); par++) plain &= IsPlain(*Copied().Pars[par]);
   if (!plain) {
     for (const TTable::TCell& cell : table.Cells) {
       if (Copied().IsRowEnd(cell.First)) continue;

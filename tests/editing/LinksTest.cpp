@@ -112,13 +112,21 @@ TEST(Hyperlinks, ThatReachOutOfAnIndexAreSaved) {
   EXPECT_EQ(FindLoss(doc), "");
 }
 
-TEST(Hyperlinks, ThatEndBehindATableComeWithItsRows) {
-  TTestDoc doc;
-  TDocBuilder(doc).Row({u"a", u"b"}).Par(u"c");
-  Paste(doc, TPasteData::FromRtf(R"({\rtf1\trowd\cellx1000\cellx2000\pard\intbl{\field{\*\fldinst HYPERLINK "x"})"
-                                 R"({\fldrslt d\cell e\cell\row\pard\par}}})"));
-  EXPECT_EQ(doc.TableRows.Count(), 2);
-  EXPECT_EQ(FindFault(doc), "");
+TEST(Fields, ThatEndOrStandBehindCopiedRowsLeaveNoMarkAlone) {
+  const char* const endings[] = {
+      R"({\field{\*\fldinst HYPERLINK "x"}{\fldrslt d\cell e\cell\row\pard\par}}})",
+      R"(d\cell e\cell\row\pard{\*\bkmkstart x}{\*\bkmkend x}\par})",
+  };
+  for (const std::string rows : endings) {
+    for (const int cells : {0, 1, 2}) {  // that are selected
+      TTestDoc doc;
+      TDocBuilder(doc).Row({u"a", u"b"}).Par(u"c");
+      doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+      if (cells > 0) doc.Select({{0, 0}, {cells - 1, 2}});
+      Paste(doc, TPasteData::FromRtf(R"({\rtf1\trowd\cellx1000\cellx2000\pard\intbl )" + rows));
+      EXPECT_EQ(FindFault(doc), "") << rows << cells;
+    }
+  }
 }
 
 TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {
