@@ -41,6 +41,13 @@ bool EndsWithRow(TDocModel& doc, const TFragment& range) {
   return doc.IsRowEnd(range.End.Offset == 0 && range.End.Par > range.Start.Par ? range.End.Par - 1 : range.End.Par);
 }
 
+// The last mark of a range stays above a table and at the end of the text.
+bool LeavesLastMark(TDocFiles& doc, const TFragment& range) {
+  const int last = range.End.Par - (range.End.Offset == 0);
+  return last >= range.Start.Par && range.End >= doc.GetParEndPos(last) && !doc.IsInTable(last) &&
+         (last == doc.GetAreaEnd(last) || doc.IsInTable(last + 1));
+}
+
 void TakeMark(TDoc& content) {
   TPar& par = *content.Pars[0];
   par.Content.Delete(par.CharToUnit(par.Length() - 1), TContent::TagUnits);
@@ -247,7 +254,8 @@ void BlendIn(TDocFiles& doc, const TFragment& range, const TLookOfPlace& look, b
 void TPaster::PasteText() {
   TDoc& text = *content_.Text.Doc;
   const bool inTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
-  const bool comesBack = ComesBack(doc_, text, content_.Describe(text).HasMark), replaces = doc_.HasSelection();
+  const bool replaces = doc_.HasSelection(), hasMark = content_.Describe(text).HasMark;
+  const bool comesBack = ComesBack(doc_, text, hasMark);
   if (!comesBack) {
     const TDocPos start = doc_.GetSelStartPos();
     content_.LeaveMarkOfOtherWords(doc_.Pars[start.Par]->OnlyBreaksBefore(start.Offset));
@@ -256,14 +264,16 @@ void TPaster::PasteText() {
   }
   if (!inTable) FitPages();
   const TFragment place = doc_.HasSelection() ? doc_.Selection[0] : TFragment{doc_.Caret, doc_.Caret};
-  // Rows at the end of what is pasted join those that follow the selected ones.
-  const bool rowsForRows = replaces && text.IsRowEnd(text.GetStoryEnd(stMainText)) && EndsWithRow(doc_, place);
+  // Rows at the end of what is pasted join those that follow the selected ones. What comes back has its own last mark.
+  const bool leavesLine = comesBack
+                              ? replaces && hasMark && LeavesLastMark(doc_, place)
+                              : replaces && text.IsRowEnd(text.GetStoryEnd(stMainText)) && EndsWithRow(doc_, place);
   const TInsertFlags flags = FlagsAtOnePlace();
   TDelivery delivery{.ComesBack = comesBack, .Replaces = replaces};
   if (!inTable && content_.IsFor(doc_)) delivery.Text = std::move(content_.Text);
   const TArrived arrived = PasteAtCaret(content_.Data, flags, std::move(delivery));
-  if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
-    doc_.DeleteText({{par, 0}, {par + 1, 0}});
+  if (const int par = doc_.Caret.Par; leavesLine && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
+    doc_.DeleteText({{par, 0}, {par + 1, 0}}, dfTrailingPars);
   // Who writes on does so behind what he has pasted, not in the next paragraph.
   if (const TDocPos& caret = doc_.Caret; arrived.StandsBelow && !content_.Data.Select && caret.Offset == 0 &&
                                          caret.Par > 0 && doc_.Pars[caret.Par - 1]->EndsWithMark(scParEnd))
@@ -340,7 +350,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   if (!delivery.WholePars) KeepReadable(adoption.Block, content_.FindGround(data), doc_, place);
   InsertBlock(doc_, std::move(adoption.Block), flags);
   if (seat.Joined.Before) there.GiveTo(doc_, place);
-  if (seat.TakesMark || (seat.AsItWas && start.Par < doc_.Caret.Par))
+  if (seat.TakesMark || (seat.AsItWas && !text.HasMark && start.Par < doc_.Caret.Par))
     FormatLastPar(doc_, adoption.TailFormat, adoption.TailMark);
   if ((leavesLine && !seat.TakesMark) || (start.Par < doc_.Caret.Par && IsBreakAlone(*doc_.Pars[doc_.Caret.Par])))
     LeavePlainLine(doc_);

@@ -226,6 +226,21 @@ TEST(Paste, WhatIsPastedBackIsAsItWas) {
   }
 }
 
+TEST(Paste, ParagraphsAndTablesThatArePastedOverThemselvesStayAsTheyAre) {
+  const std::string outline = "a¶¶b|c|/¶d¶e|f|/g¶";
+  TDoc doc;
+  Build(doc, outline);
+  for (int first = 0; first < doc.Pars.Count(); first++) {
+    for (int last = first; last < doc.Pars.Count(); last++) {
+      doc.Select({{first, 0}, doc.GetParEndPos(last)});
+      if (doc.IsInTable(doc.Selection[0].Start.Par) && doc.IsInTable(doc.Selection.Last().End.Par)) continue;
+      Paste(doc, CopySelection(doc));
+      EXPECT_EQ(Outline(doc), outline) << first << " to " << last;
+      doc.UndoAll();
+    }
+  }
+}
+
 TEST(Paste, ParagraphsLeaveTheSpaceWithWhichTheNextOneBegins) {
   TDoc doc;
   Build(doc, "un¶  deux¶ trois¶");
