@@ -322,7 +322,7 @@ TEST(TextWriter, NumbersThatNameTheirItemNeedNoBlanks) {
                     R"({\listlevel\levelnfc4{\leveltext\'02\'02);}{\levelnumbers\'01;}}\listid1}})"
                     R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
                     R"(\ls1 Bail\par\ilvl1 Loyer\par\ilvl2 paiement\par})"));
-  EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "1. Bail\r\n1.1 Loyer\r\n        a) paiement");
+  EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "1. Bail\r\n1.1 Loyer\r\n    a) paiement");
 }
 
 }  // namespace

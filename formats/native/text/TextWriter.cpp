@@ -34,13 +34,16 @@ std::u16string BulletText(TPar& par) {
 // Sub-items stand to the right of their item, unless their numbers name that: those of headings and clauses, as
 // "2.1.3", say enough.
 void AddLabel(TPar& par, std::u16string& text) {
-  constexpr size_t Step = 4;
   const TAutoList* list = par.GetList();
   if (!list) return;
-  const int level = std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1);
-  const auto isOfOther = [&](char16_t c) { return c < level; };  // a level stands for its number
-  const bool namesItem = std::ranges::any_of(list->Level(level).NumberText, isOfOther);
-  if (!list->SingleLevel && !IsHeading(par) && !namesItem) text.append(Step * static_cast<size_t>(level), u' ');
+  const auto namesItem = [&](int level) {
+    return std::ranges::any_of(list->Level(level).NumberText, [&](char16_t c) { return c < level; });
+  };
+  const int last =
+      list->SingleLevel || IsHeading(par) ? 0 : std::min(par.Format[ppListLevel], TAutoList::LevelCount - 1);
+  for (int level = 1; level <= last; level++) {
+    if (!namesItem(level)) text += u"    ";
+  }
   text += list->IsBulletLevel(par.Format[ppListLevel]) ? BulletText(par) : par.GetListNumberText();
 }
 
