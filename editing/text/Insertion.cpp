@@ -730,33 +730,24 @@ void JoinFollowingPar(TDocEditing& doc, const TFragment& range, int last) {
 }  // namespace
 
 void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsertFlags flags) {
-  // Where paragraphs give way to others, what follows the last one keeps its look. Those that are found and replaced
-  // have the looks of the old ones.
   std::vector<TParLook> looks;
   const int last = FindFollowingPar(*this, range);
   if (range.Start.Par != last && text.find(u'\r') != text.npos) {
     for (int par = range.Start.Par; par <= last; par++) looks.emplace_back(*this, par);
   }
   if (looks.empty()) JoinFollowingPar(*this, range, last);
-  const bool found = bool(flags & ifMatch), lines = text != u"\r";
-  // Behind the last mark of both stands a paragraph that stays.
+  // Behind the last mark of both stands a paragraph that stays, and keeps its look.
   const bool ends = (last > range.End.Par || range.End.Offset == 0) && (text.ends_with(u'\r') || text.ends_with(u'\n'));
-  const auto findLook = [&](size_t line, size_t behind) {  // the last line takes that of the last one, with its space
-    if (behind == 0) return looks.size() - 1;
-    if (found) return std::min(line, looks.size() - 1);
-    return ends && behind == 1 ? looks.size() - 2 : std::min(line, std::max<size_t>(looks.size(), 2 + ends) - 2 - ends);
-  };
   ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertText(text, pos, how);
     if (looks.empty()) return;
-    // An empty one in the place of others looks like them, too: it is no heading because one follows.
-    if (!found && !lines && range.Start.Offset == 0) looks.front().GiveTo(*this, pos.Par);
-    for (int par = found || lines ? pos.Par : Caret.Par; par <= Caret.Par; par++) {
+    const int lines = Caret.Par - pos.Par + !ends, old = static_cast<int>(looks.size()) - ends;
+    for (int par = pos.Par; par <= Caret.Par; par++) {
       if (par < Caret.Par && IsPageBreak(*Pars[par])) continue;
-      const TParLook& look = looks[findLook(static_cast<size_t>(par - pos.Par), static_cast<size_t>(Caret.Par - par))];
+      const TParLook& look = looks[static_cast<size_t>(FindReplacedLine(par - pos.Par, lines, old))];
       // The text of the first one already looks like its old beginning.
       const int32_t end = par == Caret.Par ? Caret.Offset : GetParLength(par) - 1;
-      if (found && par > pos.Par && end > 0) FormatParText(par, 0, end, look.Mark);
+      if (flags & ifMatch && par > pos.Par && end > 0) FormatParText(par, 0, end, look.Mark);
       look.GiveTo(*this, par);
     }
   });

@@ -1,5 +1,7 @@
 #include "editing/text/Seams.h"
 
+#include <algorithm>
+
 bool AreWords(const TComingText& text, const TPlaceForText& place) {
   if (!text.IsSingle || !text.HasMark || text.FirstIsPart) return text.IsSingle;
   // A name for the dots that stood there, say.
@@ -30,4 +32,9 @@ bool FitBlock(TTextBlock& block, const TParFormat& last, bool takesMark) {
 
 bool LooksAsBehind(TParKind before, bool hasTextBefore, TParKind behind) {
   return !hasTextBefore && (before != mkItem || behind == mkHeading || behind == mkBreak);
+}
+
+int FindReplacedLine(int line, int lines, int replaced) {
+  if (line >= lines - 1 && line > 0) return replaced + line - lines;
+  return std::min(line, std::max(0, replaced - 2));
 }

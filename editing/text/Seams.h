@@ -37,3 +37,7 @@ bool FitBlock(TTextBlock& block, const TParFormat& last, bool takesMark);
 // Where a text goes, and those round it become one paragraph: whether that looks as the one behind did. An item whose
 // text is deleted gives its number to text, but neither to a heading nor to a break.
 bool LooksAsBehind(TParKind before, bool hasTextBefore, TParKind behind);
+
+// Which of the lines that are replaced a new one looks like: the last like the last, which may have the space behind
+// them all. What stands behind the new ones goes on with what stood behind the others.
+int FindReplacedLine(int line, int lines, int replaced);

@@ -4,6 +4,7 @@
 
 #include <string_view>
 #include <utility>
+#include <vector>
 
 TEST(Seams, WordsJoinAndParagraphsStayApart) {
   const std::pair<const char*, TPlaceForText> places[] = {
@@ -43,5 +44,16 @@ TEST(Seams, WhatIsEmptyGivesItsLookToNothingButAnItemToText) {
     EXPECT_TRUE(LooksAsBehind(mkText, false, behind));
     EXPECT_TRUE(LooksAsBehind(mkHeading, false, behind));
     EXPECT_EQ(LooksAsBehind(mkItem, false, behind), behind == mkHeading || behind == mkBreak);
+  }
+}
+
+TEST(Seams, LinesLookLikeThoseThatTheyReplace) {
+  const struct {
+    int Lines, Replaced;
+    std::vector<int> Looks;  // the last one is of what stands behind
+  } cases[] = {{1, 3, {0, 3}}, {2, 3, {0, 2, 3}}, {3, 3, {0, 1, 2, 3}}, {5, 3, {0, 1, 1, 1, 2, 3}}, {2, 1, {0, 0, 1}}};
+  for (const auto& [lines, replaced, looks] : cases) {
+    for (int line = 0; line <= lines; line++)
+      EXPECT_EQ(FindReplacedLine(line, lines, replaced), looks[static_cast<size_t>(line)]) << lines << ", " << line;
   }
 }
