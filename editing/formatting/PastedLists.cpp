@@ -79,6 +79,9 @@ std::u16string LookOf(const TAutoList& list, int level) {
   return text + static_cast<char16_t>(list.Level(level).NumberStyle);
 }
 
+// What parts two items: a heading, by its level, or text.
+enum TParting : int { paText = BodyText + 1, paNothing, paUnknown };
+
 constexpr int32_t HalfStep = 180;
 
 int32_t EdgeOf(const TPar& par) {
@@ -97,8 +100,9 @@ class TReader {
   struct TSpot {               // how far the text has come at a paragraph
     int Column = 0, Cell = 0;  // of tables; 0 outside
     int Chapter = 0;           // in chapters_
+    int Front = 0;             // that into which a text came
     int Exercises = 0, Texts = 0, NewTexts = 0;
-    bool HeadingCame = false;
+    bool TextCame = false;  // in front of it
   };
   struct TKind {
     TStrand Strand = StrandCount;  // of items
@@ -113,8 +117,14 @@ class TReader {
   TRows& RowsOf(int par, TStrand strand) { return rows_[std::pair(strand == snWords ? 0 : At(par).Column, strand)]; }
   void FindComers();
   void FindSpots(bool withComers);
-  void LearnHabits();
-  bool InOtherChapter(int par, int other) const;
+  void LearnHabits(bool ofComers);
+  int HeadingBetween(int chapter, int other, int item) const;
+  int PartedBy(int par, int other) const;
+  bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= BodyText; }
+  bool RunsPast(const TLevelOfList& level, int parting) const;
+  bool HeadingCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par) != paNothing; }
+  bool IsFromMiddle(int par) const;
+  bool BeginAnew(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
   bool CameTogether(const TRow& row, int par) const;
   const TRow* FindRow(int par);
@@ -137,10 +147,15 @@ class TReader {
   std::map<std::pair<int, TStrand>, TRows> rows_;  // of each column, the inner ones last
   std::map<TLevelOfList, TRow> went_;              // where the items of a list that came did
   std::set<const TAutoList*> used_, read_;         // lists that have items; those of them that were met
-  // What the document does elsewhere.
-  std::set<TLevelOfList> throughChapters_, throughExercises_;
-  std::set<std::u16string> beginAnew_;  // looks of numbers
+  // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
+  // the next one with such numbers begins.
+  std::map<TLevelOfList, int> runsPast_;
+  std::map<std::u16string, int> beginAnew_;  // by the looks of numbers
+  std::set<TLevelOfList> throughExercises_;
   bool goOnBehindText_ = false;
+  // And what came.
+  int exercisesRunPast_ = paUnknown;  // here or there
+  std::set<std::u16string> comersBeginAnew_;
 };
 
 constexpr int siCaption = 34;
@@ -170,8 +185,9 @@ TReader::TReader(TDocEditing& doc, const TComers& comers, const TFragment& story
     : doc_(doc), comers_(comers), first_(story.Start.Par), last_(story.End.Par) {
   FindComers();
   FindSpots(false);
-  LearnHabits();
+  LearnHabits(false);
   FindSpots(true);
+  if (!comers.Moved) LearnHabits(true);
 }
 
 void TReader::FindComers() {
@@ -217,40 +233,51 @@ void TReader::FindSpots(bool withComers) {
       for (int inner = level; inner <= BodyText; inner++) chapters[static_cast<size_t>(inner)]++;
       spot.Chapter = static_cast<int>(chapters_.size());
       chapters_.push_back(chapters);
-      spot.HeadingCame = isNew_[Index(index)];
     } else {
       spot.Exercises += kind.IsExercise;
       texts[spot.Column] += kind.PartsItems;
       spot.NewTexts += kind.PartsItems && isNew_[Index(index)];
     }
+    if (!isNew_[Index(index)]) spot.Front = spot.Chapter;
+    spot.TextCame = isNew_[Index(index)] && (spot.TextCame || kind.PartsItems);
     spot.Texts = texts[spot.Column];
     spots_.push_back(spot);
   }
 }
 
-void TReader::LearnHabits() {
+void TReader::LearnHabits(bool ofComers) {
   std::map<TLevelOfList, int> last;
   std::map<std::u16string, TRow> looks;
   std::map<TLevelOfList, TRow*> alikes;
   int lastNumber = -1;
   for (int par = first_; par <= last_; par++) {
     TAutoList* list = doc_.Pars[par]->GetList();
-    if (!list || CameWith(par) || comers_.IsPassing(par)) continue;
-    used_.insert(list);
+    if (!list || (CameWith(par) != nullptr) != ofComers || comers_.IsPassing(par)) continue;
     const int level = LevelOf(*doc_.Pars[par]);
     const TStrand strand = Strand(par);
+    if (ofComers && strand != snWords) continue;
+    if (!ofComers) used_.insert(list);
     const auto before = last.find({list, level});
     TRow*& known = alikes[{list, level}];
     if (!known) known = &looks[LookOf(*list, level)];
     TRow& alike = *known;
+    const int other = before != last.end() ? before->second : alike.Last;
+    const int parting = other >= 0 ? PartedBy(other, par) : paNothing;
     if (before != last.end()) {
-      const int other = before->second;
-      const bool leaves = InOtherChapter(other, par);
-      if (leaves) throughChapters_.insert({list, level});
+      int& past = runsPast_.try_emplace({list, level}, parting).first->second;
+      past = std::min(past, parting);
       if (At(other).Exercises != At(par).Exercises) throughExercises_.insert({list, level});
-      if (!leaves && strand == snNumbers) goOnBehindText_ |= At(other).Texts != At(par).Texts;
-    } else if (alike.List && (InOtherChapter(alike.Last, par) || (strand == snNumbers && alike.Last != lastNumber))) {
-      beginAnew_.insert(LookOf(*list, level));
+      if (kinds_[Index(par)].IsExercise) exercisesRunPast_ = std::min(exercisesRunPast_, parting);
+      goOnBehindText_ |= strand == snNumbers && parting == paText;
+    } else if (parting <= BodyText || (strand == snWords && parting == paText) ||
+               (strand == snNumbers && alike.List && other != lastNumber)) {
+      const std::u16string look = LookOf(*list, level);
+      if (ofComers) {
+        comersBeginAnew_.insert(look);
+      } else {
+        int& behind = beginAnew_.try_emplace(look, parting).first->second;
+        behind = std::max(behind, parting);
+      }
     }
     if (strand == snNumbers) lastNumber = par;
     alike = {{list, level}, par};
@@ -259,20 +286,55 @@ void TReader::LearnHabits() {
   }
 }
 
-bool TReader::InOtherChapter(int par, int other) const {
-  const TPar& item = *doc_.Pars[other];
-  const size_t level = Strand(other) == snHeadings ? static_cast<size_t>(OutlineOf(item)) : BodyText;
-  const auto chapter = [&](int at) { return chapters_[static_cast<size_t>(At(at).Chapter)][level]; };
-  return chapter(par) != chapter(other) || At(par).Cell != At(other).Cell;
+// The outermost heading between two chapters that is one for an item; those of its own level are none for a heading.
+int TReader::HeadingBetween(int chapter, int other, int item) const {
+  const int level = Strand(item) == snHeadings ? OutlineOf(*doc_.Pars[item]) : BodyText;
+  const auto &one = chapters_[static_cast<size_t>(chapter)], &two = chapters_[static_cast<size_t>(other)];
+  for (int outer = 0; outer <= level && chapter != other; outer++) {
+    if (one[static_cast<size_t>(outer)] != two[static_cast<size_t>(outer)]) return outer;
+  }
+  return paNothing;
+}
+
+int TReader::PartedBy(int par, int other) const {
+  const TSpot &one = At(par), &two = At(other);
+  const int heading = HeadingBetween(one.Chapter, two.Chapter, other);
+  return heading != paNothing ? heading : one.Cell != two.Cell ? BodyText : one.Texts != two.Texts ? paText : paNothing;
+}
+
+bool TReader::RunsPast(const TLevelOfList& level, int parting) const {
+  const auto past = runsPast_.find(level);
+  return past != runsPast_.end() && past->second <= parting;
+}
+
+// Of its list: the rest of it stayed where that was copied.
+bool TReader::IsFromMiddle(int par) const {
+  const TAutoList& own = *CameWith(par);
+  return (own.FileNumber > 0 ? own.FileNumber : own.Level(LevelOf(*doc_.Pars[par])).Start) > 1;
+}
+
+// Numbers with words run on, but not into a text that came with a heading of its own, unless exercises run past such
+// headings. Where they all stand together, as the articles of a decision, any text in front of them is one.
+bool TReader::BeginAnew(const TRow& row, int par) const {
+  const int parting = PartedBy(row.Last, par);
+  if (parting == paNothing) return false;
+  const std::u16string look = LookOf(*row.List, row.Level);
+  const bool isWhole = !comers_.Moved && kinds_[Index(par)].IsExercise && !IsFromMiddle(par) &&
+                       (parting == paText ? At(par).TextCame : HeadingCame(par));
+  const bool runOn = parting == paText ? exercisesRunPast_ != paNothing : exercisesRunPast_ <= parting;
+  if (isWhole && (!runOn || comersBeginAnew_.contains(look))) return true;
+  const auto anew = beginAnew_.find(look);
+  return parting <= BodyText && anew != beginAnew_.end() && parting <= anew->second &&
+         !RunsPast({row.List, row.Level}, parting);
 }
 
 bool TReader::HasEnded(const TRow& row, int par) const {
   const TStrand strand = Strand(par);
   const TLevelOfList level{row.List, row.Level};
-  const bool inOtherChapter = InOtherChapter(row.Last, par);
   if (strand == snBullets) return false;
-  if (strand == snWords) return inOtherChapter && beginAnew_.contains(LookOf(*row.List, row.Level));
-  if (inOtherChapter && (comers_.Passing || !throughChapters_.contains(level))) return true;
+  if (strand == snWords) return BeginAnew(row, par);
+  const int parting = PartedBy(row.Last, par);
+  if (parting <= BodyText && (comers_.Passing || !RunsPast(level, parting))) return true;
   if (strand == snHeadings) return false;
   if (!row.Came && row.Last < par && At(row.Last).NewTexts != At(par).NewTexts)
     return true;  // a text with its own items
@@ -280,7 +342,7 @@ bool TReader::HasEnded(const TRow& row, int par) const {
     return At(at).Texts - (row.Last > par ? At(at).NewTexts : 0);
   };  // its own are no end
   return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
-         (texts(row.Last) != texts(par) && !goOnBehindText_);
+         (parting > BodyText && texts(row.Last) != texts(par) && !goOnBehindText_);
 }
 
 // Lists that came together stay apart.
@@ -388,7 +450,8 @@ TPlaceInList TReader::Begin(int par) {
     return {left, level};
   TAutoList* ofStyle =
       StyleHasList(item) ? FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])) : nullptr;
-  const bool goesOn = IsHeading(item) && !beginAnew_.contains(LookOf(own, level));
+  const bool goesOn = IsHeading(item) && !beginAnew_.contains(LookOf(own, level)) &&
+                      (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
   if (ofStyle && (goesOn || !used_.contains(ofStyle)) && ofStyle->Equals(own)) return {ofStyle, level};
   if (!used_.contains(&own)) return {FindList(doc_, static_cast<uint32_t>(own.Handle())), level};
   TAutoList* anew = doc_.NewAutoList();
@@ -424,7 +487,7 @@ TPlaceInList TReader::Find(int par) {
   TAutoList* left = comers_.Moved ? comers_.Lists.at(own).Left : nullptr;
   const auto went = went_.find({own, level});
   TPlaceInList place;
-  const bool comesAlong = At(par).HeadingCame && !IsHeading(*doc_.Pars[par]);
+  const bool comesAlong = !IsHeading(*doc_.Pars[par]) && HeadingCame(par);
   if (left && ((comesAlong && IsNextTo(par, *left)) || IsRightAbove(par, *left)))
     place = {left, level};
   else if (went != went_.end() && (level == 0 || !HasEnded(went->second, par)))

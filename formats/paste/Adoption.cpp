@@ -207,13 +207,24 @@ void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) {
 }
 
 // Where headings of a style have no numbers at the place, those that only the style of the copy numbers come without,
-// unless its numbers say more.
+// and so do those below them, unless the numbers of the list say more: "Chapitre 1" keeps its 1.1.
 bool TAdoption::LeavesNumber(const TPar& par) {
-  if (!StyleHasList(par) || !WordsOfNumber(par.Format).empty() ||
-      !par.GetList()->Equals(ListOf(par.GetStyle()->ParFormat), TAutoList::AnyStart))
-    return false;
-  if (!plainHeadings_) plainHeadings_ = FindPlainHeadings(doc_);
-  return plainHeadings_->contains(FindOwnStyle(par.Format));
+  const auto isOfStyle = [](const TPar& item) {
+    return StyleHasList(item) && item.GetList()->Equals(ListOf(item.GetStyle()->ParFormat), TAutoList::AnyStart);
+  };
+  if (!plainLevels_) {
+    plainLevels_.emplace();
+    const std::set<int> plain = FindPlainHeadings(doc_);
+    for (int index = 0; index < copy_.Pars.Count() && !plain.empty(); index++) {
+      const TPar& item = *copy_.Pars[index];
+      if (!item.GetList() || !isOfStyle(item)) continue;
+      int& first = plainLevels_->try_emplace(item.GetList(), TAutoList::LevelCount).first->second;
+      if (!WordsOfNumber(item.Format).empty()) first = -1;
+      if (plain.contains(FindOwnStyle(item.Format))) first = std::min(first, LevelOf(item));
+    }
+  }
+  const auto first = plainLevels_->find(par.GetList());
+  return first != plainLevels_->end() && first->second >= 0 && LevelOf(par) >= first->second && isOfStyle(par);
 }
 
 TParFormat TAdoption::AdoptFormat(const TPar& par) {
@@ -261,6 +272,7 @@ int32_t TAdoption::CopyListOf(const TStyle& style, const TParFormat& format) {
     if (format[ppList] > 0) {
       const TAutoList& copied = ListOf(format);
       list->Id = copied.Id;
+      list->FileNumber = copied.FileNumber;
       for (size_t i = 0; i < list->Levels.size() && !copied.SingleLevel; i++)
         list->Levels[i].Start = copied.Levels[i].Start;
       const int level = list->SingleLevel ? 0 : std::clamp(style.ParFormat[ppListLevel], 0, TAutoList::LevelCount - 1);

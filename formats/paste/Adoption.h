@@ -62,7 +62,8 @@ class TAdoption {
   TDocFiles &doc_, &copy_;
   const int place_;
   const TListOrigin origin_;
-  std::optional<std::set<int>> plainHeadings_;  // styles of the document, once somebody asks
+  // Of lists of the copy, the first level that has no numbers here; once somebody asks.
+  std::optional<std::map<const TAutoList*, int>> plainLevels_;
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy
   const TSection* lastSection_ = nullptr;       // of the copy, when the document is to look like it

@@ -33,17 +33,40 @@ std::string Write(std::string_view pars) {
   return rtf + "}";
 }
 
+std::string NumbersOf(TDoc& doc) {
+  doc.RenumberLists();
+  std::u16string shown;
+  for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+  std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+  return WideToUtf8(shown);
+}
+
 }  // namespace
 
 TEST(Numbers, AreThoseThatAReaderExpects) {
   const struct {
     const char *There, *Comes, *Numbers;
   } cases[] = {
-      {"11|t", "ss", "1.2.3.4."},       {"ss|t", "11", "1.2.3.4."},     {"1aa1|t", "a", "1.a)b)2.a)"},
-      {"1aa|1", "1", "1.a)b)2.3."},     {"11t|t", "1", "1.2.1."},       {"1t1t|t", "1", "1.2.3."},
-      {"1|1", "t11", "1.1.2.2."},       {"H11H|t", "1", "1.2.1."},      {"H1H1H|t", "1", "1.2.3."},
-      {"EFt|EF", "EF", "E1F1E2F2E3F3"}, {"E11Et|t", "1", "E11.2.E21."}, {"11F|t", "1", "1.2.F13."},
+      {"11|t", "ss", "1.2.3.4."},
+      {"ss|t", "11", "1.2.3.4."},
+      {"1aa1|t", "a", "1.a)b)2.a)"},
+      {"1aa|1", "1", "1.a)b)2.3."},
+      {"11t|t", "1", "1.2.1."},
+      {"1t1t|t", "1", "1.2.3."},
+      {"1|1", "t11", "1.1.2.2."},
+      {"H11H|t", "1", "1.2.1."},
+      {"H1H1H|t", "1", "1.2.3."},
+      {"EFt|EF", "EF", "E1F1E2F2E3F3"},
+      {"E11Et|t", "1", "E11.2.E21."},
+      {"11F|t", "1", "1.2.F13."},
       {"Ft|F", "f", "F1F2F3"},
+      // Decisions begin anew, chapters of a contract don't.
+      {"HEE|t", "HEE", "E1E2E1E2"},
+      {"|HEE", "HEE", "E1E2E1E2"},
+      {"tEE|t", "tE", "E1E2E1"},
+      {"HEEHE|t", "HEE", "E1E2E3E4E5"},
+      {"HEE|HE", "E", "E1E2E3E4"},
+      {"HF|t", "HF", "F1F2"},
   };
   for (const auto& [there, comes, numbers] : cases) {
     std::string pars = there;
@@ -53,11 +76,19 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
     ASSERT_TRUE(doc.LoadBytes(Write(pars)));
     doc.SetCaretAt(place, 0);
     ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(Write(comes))));
-    doc.RenumberLists();
-    std::u16string shown;
-    for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
-    std::erase_if(shown, [](char16_t c) { return c <= u' '; });
-    EXPECT_EQ(WideToUtf8(shown), numbers) << there << " " << comes;
+    EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes;
+  }
+}
+
+TEST(Numbers, GoOnBehindAHeadingWhenTheyDidWhereTheyWereCopied) {
+  for (const auto& [first, numbers] : {std::pair{0, "E1E2E1E2"}, {3, "E1E2E3"}}) {
+    TDoc contract, doc;
+    ASSERT_TRUE(contract.LoadBytes(Write("HEEHEt")));
+    ASSERT_TRUE(doc.LoadBytes(Write("HEEt")));
+    contract.Select({{first, 0}, {first == 0 ? 3 : 5, 0}});
+    doc.SetCaretAt(3, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(contract)));
+    EXPECT_EQ(NumbersOf(doc), numbers);
   }
 }
 

@@ -75,6 +75,28 @@ TEST(Paste, NumbersOfAStyleStayBehindWhereItsHeadingsHaveNone) {
   }
 }
 
+// "Chapitre 1" and its 1.1, where the headings of one or both styles have no numbers.
+TEST(Paste, SectionsKeepTheirNumbersWhereTheirChapterDoes) {
+  for (const bool hasWord : {true, false}) {
+    for (const char* there : {R"(\s1 a\par )", R"(\s1 a\par\s2 b\par )"}) {
+      const std::string word = hasWord ? R"(\'0aChapitre \'00)" : R"(\'01\'00)";
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2 heading 2;}})" + std::string(there) +
+                                R"(\pard c\par})"));
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      ASSERT_TRUE(
+          Paste(doc, TPasteData::FromRtf(
+                         R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext)" + word +
+                         R"(;}}{\listlevel\levelnfc0{\leveltext\'03\'00.\'01;}}\listid1}})"
+                         R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\ls1 heading 1;})"
+                         R"({\s2\ls1\ilvl1 heading 2;}}\s1\ls1 x\par\pard\s2\ls1\ilvl1 y\par\pard z\par})")));
+      const int chapter = doc.GetStoryEnd(stMainText) - 3;
+      for (const int par : {chapter, chapter + 1})
+        EXPECT_EQ(doc.Pars[par]->GetList() != nullptr, hasWord) << there << par;
+    }
+  }
+}
+
 TEST(Paste, HeadingsWithAnEmptyListCountWhenTheirStyleDoes) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chant.rtf");
   SaveFileBytes(name, R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc255{\leveltext\'00;}}\listid1}})"

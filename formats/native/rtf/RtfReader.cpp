@@ -765,7 +765,8 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       break;
     case rw_listtext:
       showsNumber_ = true;
-      break;
+      Push(word, tmGather, false);
+      return true;
     case rw_levelrestartafter:
       ListWord(word);
       break;
@@ -859,6 +860,9 @@ void TRtfReader::EndDestination(TFrame& frame) {
     case rw_keycode:
     case rw_stloverrides:
       EndSheetGroup(frame);
+      break;
+    case rw_listtext:
+      label_ = std::move(text);
       break;
     case rw_field:
       Build().EndField();

@@ -565,6 +565,18 @@ static std::optional<int32_t> FindNumber(std::u16string_view text, const TListLe
   return found != number.Proposals.end() ? std::optional(found->Start) : std::nullopt;
 }
 
+// A copy may begin in the middle of a list: the number of its first item tells.
+void TRtfReader::TakeLabel(const TParFormat& item) {
+  const std::u16string label = std::exchange(label_, {});
+  if (label.empty() || item[ppList] <= 0) return;
+  TAutoList& list = *TAutoList::FromHandle(static_cast<uint32_t>(item[ppList]));
+  if (!labelled_.insert(&list).second) return;
+  const TListLevel& level = list.Level(item[ppListLevel]);
+  size_t after = level.NumberText.size();
+  while (after > 0 && level.NumberText[after - 1] >= TAutoList::LevelCount) after--;
+  list.FileNumber = FindNumber(label, level, std::u16string_view(level.NumberText).substr(after)).value_or(0);
+}
+
 // Runs after the group, so that the paragraph takes the list.
 void TRtfReader::EndOldNumbering() {
   const std::unique_ptr<TListLevel> level = std::move(oldLevel_);

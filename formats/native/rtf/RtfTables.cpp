@@ -128,6 +128,7 @@ void TRtfReader::EndPar(bool mayBeDropCap) {
   PlaceCutBookmarks(false);
   if (InNote()) MarkNote(false);
   TParFormat format = ParFormat();
+  TakeLabel(format);
   Build().LeaveFrame(format, state_.FrameSide, state_.FrameWidth);
   Build().EndPar(format);
 }
