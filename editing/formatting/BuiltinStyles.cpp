@@ -35,20 +35,25 @@ int FindSisterStyle(const TStyleList& styles, const TStyle& style, int from, int
   return sister >= 0 && GetOutlineLevel(*styles[sister]) == to ? sister : -1;
 }
 
-// How a list numbers the headings of that level: as it does the others, or by its own level where it has several.
-TParFormat FindNumberOfLevel(const TDocEditing& doc, int32_t list, int level) {
+// How the list of a heading numbers those of another level: as it does the others there, if there are any. Else by that
+// level, where its levels are those of headings; a list of one level counts on.
+TParFormat FindNumberOfLevel(const TDocEditing& doc, int heading, int level) {
+  const TParFormat& own = doc.Pars[heading]->Format;
+  const TAutoList* list = doc.Pars[heading]->GetList();
+  if (!list) return {};
   TParFormat number;
-  for (int par = 0; par <= doc.GetStoryEnd(stMainText) && list > 0; par++) {
+  bool hasOthers = false;
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
     const TParFormat& other = doc.Pars[par]->Format;
-    if (other[ppList] != list || other[ppOutlineLevel] == BodyText) continue;
-    if (other[ppOutlineLevel] == level) {
-      for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent, ppTabs})
-        number.Set(prop, other[prop]);
-      return number;
-    }
-    if (other[ppListLevel] > 0 && other[ppListLevel] == other[ppOutlineLevel])
-      number = {{ppList, list}, {ppListLevel, level}};
+    if (other[ppOutlineLevel] != level) continue;
+    hasOthers = true;
+    if (other[ppList] != own[ppList]) continue;
+    for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent, ppTabs})
+      number.Set(prop, other[prop]);
+    return number;
   }
+  if (!hasOthers && (list->SingleLevel || own[ppListLevel] == own[ppOutlineLevel]))
+    number = {{ppList, own[ppList]}, {ppListLevel, list->SingleLevel ? 0 : level}};
   return number;
 }
 
@@ -86,7 +91,7 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
   }
   std::vector<TParFormat> numbers;  // of headings that were numbered by hand
   for (int par = first; par <= last && level != BodyText && !numberedByStyle; par++)
-    numbers.push_back(FindNumberOfLevel(*this, Pars[par]->Format[ppList], level));
+    numbers.push_back(FindNumberOfLevel(*this, par, level));
   ApplyStyle(range, next);
   FormatParagraphs(range, TParFormat{{ppOutlineLevel, level}});
   for (size_t i = 0; i < numbers.size(); i++) {

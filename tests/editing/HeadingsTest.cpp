@@ -189,6 +189,27 @@ TEST_F(HeadingsTest, OneThatWasNumberedByHandGetsTheNumberOfItsNewLevel) {
   EXPECT_EQ(levels, (std::vector{0, 1, 2, 1}));
 }
 
+TEST_F(HeadingsTest, OneThatWasNumberedByHandKeepsItsNumberUnlessOthersOfItsNewLevelHaveNone) {
+  for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) Doc.EnsureBuiltinStyle(id);
+  Write(u"1a1b2c");
+  TAutoList* list = Doc.NewAutoList();
+  for (const int par : {0, 2}) {
+    Doc.ApplyStyle(Doc.GetParRange(par), Doc.Styles.IndexOfId(siHeading1));
+    Doc.FormatParagraphs(Doc.GetParRange(par), {{ppList, static_cast<int32_t>(list->Handle())}, {ppListLevel, 0}});
+  }
+  const struct {
+    bool SingleLevel, HasOthers;
+    int ListLevel;  // -1 without a number
+  } cases[] = {{false, false, 1}, {true, false, 0}, {false, true, -1}, {true, true, -1}};
+  for (const auto& test : cases) {
+    list->SingleLevel = test.SingleLevel;
+    Doc.Pars[4]->Format.Set(ppOutlineLevel, test.HasOthers ? 1 : BodyText);
+    Choose({1}).Shift(1);
+    EXPECT_EQ(Doc.Pars[2]->GetList() ? Doc.Pars[2]->Format[ppListLevel] : -1, test.ListLevel);
+    Doc.Undo();
+  }
+}
+
 TEST_F(HeadingsTest, OneThatItsStyleNumberedLeavesTheNumberThere) {
   for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) Doc.EnsureBuiltinStyle(id);
   Write(u"1a2b2c");
