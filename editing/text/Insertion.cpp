@@ -429,9 +429,9 @@ void DeselectLastMark(TDocEditing& doc) {
   const int ranges = doc.Selection.Count();
   if (GetSelectionAcrossHeadings(doc, 0).End != doc.Selection.Last().End || IsWholeCellText(doc, doc.Selection[0]))
     return;
+  if (ranges == 1) DeleteLastRows(doc);
   const TDocPos& first = doc.Selection[0].Start;  // of its text: a break may stand in front
   if (first.Offset > 0 && !doc.Pars[first.Par]->OnlyBreaksBefore(first.Offset)) return;
-  if (ranges == 1) DeleteLastRows(doc);
   const TDocPos start = doc.Selection.Last().Start;
   TDocPos& end = doc.Selection.Last().End;
   const int last = end.Offset == 0 && end.Par > start.Par ? end.Par - 1 : end.Par;

@@ -1009,12 +1009,17 @@ TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {
   EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromRtf("{\\rtf1 x\\par}")); }), "x¶fin¶");
   EXPECT_FALSE(doc.IsInTable(0));
 
-  TDoc source, votes;
-  Build(source, "1|2|/3|4|/¶");
-  Build(votes, "a|b|/c|d|/¶");
-  source.Select(3, 0, 6, 0);
-  votes.Select(3, 0, 6, 0);
-  EXPECT_EQ(Outcome(votes, [&] { Paste(votes, CopySelection(source)); }), "a|b|/3|4|/¶");
+  const std::tuple<const char*, TFragment, const char*> places[] = {
+      {"a|b|/c|d|/¶", MakeFragment(3, 0, 6, 0), "a|b|/3|4|/¶"},
+      {"un¶a|b|/c|d|/fin¶", MakeFragment(0, 1, 7, 0), "u¶3|4|/fin¶"}};
+  for (const auto& [before, selected, after] : places) {
+    TDoc source, votes;
+    Build(source, "1|2|/3|4|/¶");
+    Build(votes, before);
+    source.Select(3, 0, 6, 0);
+    votes.SelectRanges(selected);
+    EXPECT_EQ(Outcome(votes, [&] { Paste(votes, CopySelection(source)); }), after);
+  }
 
   const std::string sections = "{\\rtf1{\\header h\\par}un\\sect{\\header i\\par}deux\\par}";
   TDoc other;
