@@ -314,15 +314,25 @@ TEST(TextWriter, SubItemsStandBesideTheirItem) {
   EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "- un\r\n    * deux\r\n* Titre");
 }
 
-TEST(TextWriter, NumbersThatNameTheirItemNeedNoBlanks) {
-  TDoc doc;
-  ASSERT_TRUE(
-      doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
-                    R"({\listlevel\levelnfc0{\leveltext\'03\'00.\'01;}{\levelnumbers\'01\'03;}})"
-                    R"({\listlevel\levelnfc4{\leveltext\'02\'02);}{\levelnumbers\'01;}}\listid1}})"
-                    R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
-                    R"(\ls1 Bail\par\ilvl1 Loyer\par\ilvl2 paiement\par})"));
-  EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "1. Bail\r\n1.1 Loyer\r\n    a) paiement");
+TEST(TextWriter, ItemsBelowClausesAndHeadingsStandOneStepBesideThem) {
+  const struct {
+    std::string Number, Sheet, Style, Saved;  // of the second level
+  } cases[] = {
+      {R"({\leveltext\'03\'00.\'01;}{\levelnumbers\'01\'03;})", "", "", "1.1 Loyer"},
+      {R"({\leveltext\'02\'01.;}{\levelnumbers\'01;})", R"({\stylesheet{\s2\ls1\ilvl1\outlinelevel1 heading 2;}})",
+       R"(\s2\outlinelevel1)", "1. Loyer"},
+  };
+  for (const auto& [number, sheet, style, saved] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+                      R"({\listlevel\levelnfc0)" +
+                      number +
+                      R"(}{\listlevel\levelnfc4{\leveltext\'02\'02);}{\levelnumbers\'01;}}\listid1}})"
+                      R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})" +
+                      sheet + R"(\ls1 Bail\par)" + style + R"(\ls1\ilvl1 Loyer\par\pard\ls1\ilvl2 paiement\par})"));
+    EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "1. Bail\r\n" + saved + "\r\n    a) paiement");
+  }
 }
 
 }  // namespace

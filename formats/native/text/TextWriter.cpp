@@ -31,18 +31,25 @@ std::u16string BulletText(TPar& par) {
   return {written ? bullet : u'*', u' '};
 }
 
-// Sub-items stand to the right of their item, unless their numbers name that: those of headings and clauses, as
-// "2.1.3", say enough.
+// Headings stand at the margin, and so do clauses: their numbers, as "2.1.3", name their item.
+bool StandsAtMargin(const TPar& par, const TAutoList& list, int level) {
+  if (std::ranges::any_of(list.Level(level).NumberText, [&](char16_t c) { return c < level; })) return true;
+  for (int i = 0; i < par.Doc->Styles.Count(); i++) {
+    const TStyle& style = *par.Doc->Styles[i];
+    const TParFormat& format = style.ParFormat;
+    if (style.IsHeading() && format[ppList] == par.Format[ppList] && format[ppListLevel] == level) return true;
+  }
+  return false;
+}
+
+// Other sub-items stand to the right of their item.
 void AddLabel(TPar& par, std::u16string& text) {
   const TAutoList* list = par.GetList();
   if (!list) return;
-  const auto namesItem = [&](int level) {
-    return std::ranges::any_of(list->Level(level).NumberText, [&](char16_t c) { return c < level; });
-  };
   const int last =
       list->SingleLevel || IsHeading(par) ? 0 : std::min(par.Format[ppListLevel], TAutoList::LevelCount - 1);
   for (int level = 1; level <= last; level++) {
-    if (!namesItem(level)) text += u"    ";
+    if (!StandsAtMargin(par, *list, level)) text += u"    ";
   }
   text += list->IsBulletLevel(par.Format[ppListLevel]) ? BulletText(par) : par.GetListNumberText();
 }
