@@ -336,8 +336,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const bool hasRows = content.TableRows.Count() > 0, inTable = doc_.IsInTable(place);
   const TLookOfPlace look = GetLookForPrepared(doc_, hasRows || content.Pars.Count() > 1);
   TCompanions companions(doc_, content, isPicture);
-  if (data.Prepared == piNone)
-    TakeLooks(doc_, content, content_.Origin == poFile || doc_.StateFlags[sfClipNotesDoc], data.OneOfSeveral);
+  if (data.Prepared == piNone) TakeLooks(doc_, content, data.OneOfSeveral);
   const bool joinsNote = content_.GetPlaceKind(doc_).InNote && !seat.AsItWas;
   if (data.Prepared == piBlend || joinsNote) TakeLettersOfPlace(content, look.Chars);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;

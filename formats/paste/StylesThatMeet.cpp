@@ -157,10 +157,12 @@ void LeaveNote(const TDocFiles& doc, TDoc& content, bool inNote) {
 TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral) {
   const bool isEmpty = ReplacesAll(doc);
   if (!isEmpty && !oneOfSeveral) return [](const TStyle&) { return false; };
-  return [&doc, isEmpty, models = static_cast<TDocEditing&>(doc).LoadTemplateStyles()](const TStyle& style) {
+  TStyleList models = static_cast<TDocEditing&>(doc).LoadTemplateStyles();
+  if (!isEmpty && models.Count() > 0) models[0]->Assign(*doc.Styles[0]);  // the others build on what came first
+  return [&doc, isEmpty, models = std::move(models)](const TStyle& style) {
     const TStyleList& styles = doc.Styles;
     const int own = styles.FindStyle(style.StoredName), model = models.FindStyle(style.StoredName);
-    if (own < 0 || model < 0 || (!isEmpty && HasTextOfStyle(doc, own))) return false;
+    if (own < 0 || model < 0 || (!isEmpty && (style.Id == siNormal || HasTextOfStyle(doc, own)))) return false;
     TCharFormat chars, usual;
     TParFormat par, usualPar;
     styles[own]->ResolveFormat(&chars, &par);
@@ -205,7 +207,7 @@ void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* 
   }
 }
 
-void TakeLooks(TDocFiles& doc, const TDoc& content, bool withText, bool oneOfSeveral) {
+void TakeLooks(TDocFiles& doc, const TDoc& content, bool oneOfSeveral) {
   if (!ReplacesAll(doc) && !oneOfSeveral) return;
   std::set<int32_t> lists;
   bool hasHeadings = false;
@@ -214,9 +216,10 @@ void TakeLooks(TDocFiles& doc, const TDoc& content, bool withText, bool oneOfSev
     if (content.Styles[i]->HasList()) lists.insert(content.Styles[i]->ParFormat[ppList]);
     hasHeadings |= content.Styles[i]->IsHeading();
   }
+  const bool looksAsStyled = FindLettersByHand(content, true).IsClear();
   const auto isMeant = [&, isOpen = FindOpenStyles(doc, oneOfSeveral)](const TStyle& style) {
     const int own = content.Styles.FindStyle(style.StoredName);
-    if (style.Id == siNormal) return withText && isOpen(style);
+    if (style.Id == siNormal) return looksAsStyled && isOpen(style);
     const bool isLevel = lists.contains(content.Styles[own]->ParFormat[ppList]) || (hasHeadings && style.IsHeading());
     return (isLevel || HasTextOfStyle(content, own)) && isOpen(style);
   };

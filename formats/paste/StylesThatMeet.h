@@ -31,8 +31,8 @@ void LeaveNote(const TDocFiles& doc, TDoc& content, bool inNote);
 void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place);
 
 // The first text of an empty document says how its styles look and count, with the levels that it doesn't use itself.
-// withText: ordinary text too, as that of a whole file, for all that is written, or comes in, behind it.
-void TakeLooks(TDocFiles& doc, const TDoc& content, bool withText, bool oneOfSeveral);
+// It says so of ordinary text, too, unless all of its own was formatted by hand: for all that comes in behind it.
+void TakeLooks(TDocFiles& doc, const TDoc& content, bool oneOfSeveral);
 
 // The ordinary text of a prepared item or for a note, and what its other styles take from that, is written as the text
 // at its place.

@@ -179,9 +179,43 @@ TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
   }
   // Of documents that become one, the first with headings says it.
   TDoc letter, whole;
-  ASSERT_TRUE(letter.LoadBytes(R"({\rtf1 deux\par})") && whole.LoadBytes(model.Sheet));
+  ASSERT_TRUE(letter.LoadBytes(R"({\rtf1{\stylesheet{\fs30\sa90 Normal;}}\fs30\sa90 deux\par})") &&
+              whole.LoadBytes(model.Sheet));
   for (TDoc* part : {&letter, &source}) AppendDocument(whole, *part);
   EXPECT_EQ(whole.Styles[whole.Styles.IndexOfId(siHeading1)]->CharFormat[cpSize], 40);
+}
+
+TEST(Paste, InAnEmptyDocumentTheSameTextLooksTheSameEachTime) {
+  const TTemplate model(R"({\rtf1{\stylesheet{\fs22 Normal;}}\fs22\par})");
+  const std::string letter = R"({\rtf1{\stylesheet{\fs24\sa120 Normal;}}\fs24\sa120 mot\par})";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");
+  SaveFileBytes(name, letter);
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(letter));
+  source.SelectStory();
+  const struct {
+    const char* What;
+    std::function<void(TDoc&)> Bring;
+    int32_t Size, SpaceBelow, Normal;
+  } cases[] = {
+      {"copied", [&](TDoc& doc) { Paste(doc, CopySelection(source)); }, 24, 120, 24},
+      {"a file", [&](TDoc& doc) { Paste(doc, {.Source = TPasteData::File, .Text = name}); }, 24, 120, 24},
+      {"one of several", [&](TDoc& doc) { AppendDocument(doc, source); }, 24, 120, 24},
+      {"formatted by hand", [](TDoc& doc) { Paste(doc, {.Data = R"({\rtf1\fs40 mot\par mot\par})"}); }, 40, 0, 22}};
+  for (const auto& [what, bring, size, below, normal] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(model.Sheet));
+    for (int time = 0; time < 2; time++) {
+      bring(doc);
+      const int last = doc.GetStoryEnd(stMainText);
+      doc.SetCaretAt(last, doc.GetParLength(last) - 1, INT32_MAX, cfClearSelection);
+    }
+    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+      EXPECT_EQ(doc.Pars[par]->GetPlainFormat(1)[cpSize], size) << what << par;
+      EXPECT_EQ(doc.Pars[par]->Format[ppSpaceAfter], below) << what << par;
+    }
+    EXPECT_EQ(doc.Styles[0]->CharFormat[cpSize], normal) << what;
+  }
 }
 
 TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
