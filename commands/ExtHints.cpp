@@ -211,14 +211,14 @@ const char* GetScopeText(int id, bool selection) {
 }
 
 // Whether what the command shows has no one value: the selection has several, or the painter carries none.
-bool IsMixed(int id, const TDoc& doc) {
+bool IsMixed(int id, TDoc& doc) {
   const bool painter = ServesFormatPainter(id);
   if (id == cmSetStyle) return painter ? GetPainterStyle(doc) < 0 : doc.CaretParFormat[ppStyle] == Unset;
   if (id != cmSetFont && id != cmSetSize) return GetCheckState(id) == csMixed;
-  return (painter ? TypingTool.Format : doc.CaretCharFormat)[id == cmSetFont ? cpFont : cpSize] == Unset;
+  return (painter ? TypingTool.Format : doc.GetCaretCharFormat())[id == cmSetFont ? cpFont : cpSize] == Unset;
 }
 
-TParagraphs ExplainState(int id, const TDoc& doc) {
+TParagraphs ExplainState(int id, TDoc& doc) {
   const bool painter = ServesFormatPainter(id);
   if (id == cmFormatPainter) return {painter ? "" : ExplainPainter(doc)};
   const auto tool = std::ranges::find(ColorTools, id, &TColorTool::Id);
@@ -258,7 +258,7 @@ std::string GetCommandExtHint(int id) {
   const auto add = [&](const std::string& paragraph) { hint += paragraph.empty() ? "" : "^p^p" + paragraph; };
   if (const std::string key = GetHotKeyText(id); !key.empty()) hint += "     ^b^C" + key + "^d";
   add(GetPurpose(id));
-  const TDoc* doc = GetCommandTargetDoc();
+  TDoc* doc = GetCommandTargetDoc();
   if ((id == cmSave || id == cmSaveAll) && doc && doc->StateFlags[sfClipNotesDoc]) add(ExplainClipNotes());
   if (IsCommandEnabled(id)) {
     if (doc) std::ranges::for_each(ExplainState(id, *doc), add);

@@ -253,7 +253,6 @@ void TDocActions::TypeText(std::u16string_view text, TInsertFlags flags) {
 
 void TDocActions::InsertBlock(const TTextBlock& block, TInsertFlags flags) {
   Run(daInsertBlock, [&] {
-    doc_.UpdateInsertFormat(doc_.Caret);
     if (block.Pars.empty()) DeselectLastMark(doc_);
     doc_.InsertBlockAtCaret(block, flags);
   });

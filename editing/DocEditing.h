@@ -120,7 +120,9 @@ class TDocEditing : public TDocView {
   void ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in);
 
   // --- Inserting (Insertion.cpp)
+  // Without a format it looks as text does there.
   void InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags = {});
+  void InsertText(std::u16string_view text, const TDocPos& pos, const TCharFormat& format, TInsertFlags flags = {});
   void InsertBlock(TTextBlock block, const TDocPos& pos, TInsertFlags flags = {});
   void TypeText(std::u16string_view text, TInsertFlags flags = {});
   void InsertBlockAtCaret(TTextBlock block, TInsertFlags flags = {});

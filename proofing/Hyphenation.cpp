@@ -158,7 +158,6 @@ class TManualPass {
       }
       if (*chosen <= 0 || *chosen >= std::ssize(word.Word)) return;
       const TDocPos place{par, range.Start.Offset + *chosen};
-      doc_.UpdateInsertFormat(place, true);
       doc_.InsertText(u"\u00AD", place);
       Caret.Offset += Caret.Par == par && Caret.Offset > place.Offset;
     });

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/FieldTypes.h"
+#include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/generated/Index.h"
 #include "foundation/text/Text.h"
@@ -196,7 +197,6 @@ TDocPos Advance(TDocEditing& doc, TDocPos pos, size_t count) {
 void Exchange(TDocEditing& doc, const TFragment& range, std::u16string_view found, TNewText text) {
   doc.Caret = range.Start;
   if (text.Text.empty()) return range.Start < range.End ? doc.DeleteText(range, dfMatch) : void();
-  if (range.Start == range.End) doc.CaretCharFormat = doc.GetCharFormatAt(range.Start);  // it only adds words
   RenameIndexedWords(doc, range, text.Text);
   const bool onePar = range.Start.Par == range.End.Par && text.Text.find(u'\r') == text.Text.npos;
   const bool allTyped = std::ranges::all_of(text.Sources, [](size_t source) { return source == Typed; });
@@ -284,10 +284,10 @@ void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_vie
         typed.insert(0, 1, u'\r');
         if (rest.empty() && typed.ends_with(u'\r')) typed.pop_back();
       }
-      doc.UpdateInsertFormat({gap.Start.Par, gap.Start.Offset + (i == 0)}, true);
-      if (partlyRaised && !typed.empty() && !IsCharAlphaNumericW(typed[0])) doc.InsertFormat[cpVertPos] = vpBaseline;
+      TCharFormat format = GetFormatThere(doc, {gap.Start.Par, gap.Start.Offset + (i == 0)});
+      if (partlyRaised && !typed.empty() && !IsCharAlphaNumericW(typed[0])) format[cpVertPos] = vpBaseline;
       doc.Caret = gap.Start;
-      if (!typed.empty()) doc.InsertText(typed, gap.Start, ifMatch);
+      if (!typed.empty()) doc.InsertText(typed, gap.Start, format, ifMatch);
     }
     typeOn(rest);
     if (i + 1 < parts.size()) continue;

@@ -229,10 +229,10 @@ void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16s
 void TSearch::TypeWithClipboard(std::u16string_view text) {
   while (!text.empty()) {
     const TFlagScope pasting(doc_, {sfPasteInReplace});
-    const TCharFormat around = doc_.CaretCharFormat = doc_.GetCharFormatAt(doc_.Caret);
+    const TCharFormat around = doc_.GetCharFormatAt(doc_.Caret);
     if (Clipboard) Paste(doc_, *Clipboard);
     doc_.Selection.Reset();
-    doc_.CaretCharFormat = around;
+    SetCaretCharFormat(doc_, around);
     const size_t next = std::min(text.find(ClipboardPlace, 1), text.size());
     if (next > 1) doc_.TypeText(text.substr(1, next - 1), ifMatch);
     text.remove_prefix(next);

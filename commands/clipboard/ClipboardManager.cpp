@@ -171,7 +171,7 @@ TOffers MakeOffers(TDoc& doc, std::u16string_view plainText = {}) {
   if (copied.LastIsPart) offers.emplace_back(Registered().LastIsPart, "1");
   if (copied.PartialWords) offers.emplace_back(Registered().PartialWords, "1");
   if (copied.Cells != ccNone) offers.emplace_back(Registered().Cells, std::string(1, static_cast<char>(copied.Cells)));
-  if (const int32_t language = doc.CaretCharFormat[cpLanguage]; language != Unset) {
+  if (const int32_t language = doc.GetCaretCharFormat()[cpLanguage]; language != Unset) {
     offers.emplace_back(CF_LOCALE, std::string(reinterpret_cast<const char*>(&language), sizeof language));
   }
   return offers;

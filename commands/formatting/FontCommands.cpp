@@ -20,7 +20,7 @@
 namespace {
 
 bool IsPainting() { return GetMouseTool() == mtFormatPainter; }
-const TCharFormat& CurrentFormat(const TDoc& doc) { return IsPainting() ? TypingTool.Format : doc.CaretCharFormat; }
+TCharFormat CurrentFormat(TDoc& doc) { return IsPainting() ? TypingTool.Format : doc.GetCaretCharFormat(); }
 TCharFormat NewRequest() { return IsPainting() ? TypingTool.Format : TCharFormat(); }
 
 void Apply(TDoc& doc, TCharFormat request) {
@@ -29,7 +29,7 @@ void Apply(TDoc& doc, TCharFormat request) {
     return;
   }
   UnsetEqualCharProps(request,
-                      doc.HasSelection() ? doc.GetCommonCharFormat(GetTextToFormat(doc)) : doc.CaretCharFormat);
+                      doc.HasSelection() ? doc.GetCommonCharFormat(GetTextToFormat(doc)) : doc.GetCaretCharFormat());
   request[cpLanguage] = Unset;
   doc.Do.FormatFont(request);
 }
@@ -141,13 +141,13 @@ void EditFormat(const TCommandCall& call) {
   TCharFormat format = CurrentFormat(call.Doc());
   format[cpLanguage] = Unset;
   if (!CommandHost.EditCharFormat(call.Doc(), format)) return;
-  if (!IsPainting()) UnsetEqualCharProps(format, call.Doc().CaretCharFormat);
+  if (!IsPainting()) UnsetEqualCharProps(format, call.Doc().GetCaretCharFormat());
   Apply(call.Doc(), format);
 }
 
 void EditLanguage(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  int32_t language = doc.CaretCharFormat[cpLanguage];
+  int32_t language = doc.GetCaretCharFormat()[cpLanguage];
   if (!CommandHost.AskLanguage(language)) return;
   const TUndoNameScope name(doc, ukLanguage);
   doc.Do.FormatFont({{cpLanguage, language}});

@@ -131,7 +131,6 @@ bool DeleteBreakBetweenTexts(TDoc& doc, const TFragment& range) {
     return false;
   const bool forward = doc.Caret == start;
   doc.Do.Run(daDeleteText, [&] {
-    doc.UpdateInsertFormat(start);
     doc.InsertText(u"\r", start);
     doc.DeleteText(MakeFragment(start.Par + 1, 0, start.Par + 2, 0));
     doc.Caret = doc.GetPostActions().Caret = forward ? start : TDocPos{start.Par + 1, 0};

@@ -39,7 +39,7 @@ constexpr TNamedZoom NamedZooms[] = {{zmPageWidth, u"Largeur de page"},
 std::u16string PercentText(int percent) { return Utf8ToWide(std::to_string(percent)) + u'%'; }
 std::u16string SizeText(int halfPoints) { return Utf8ToWide(DecimalText(halfPoints / 2.0)); }
 
-std::u16string GetShownText(int command, const TDoc& doc) {
+std::u16string GetShownText(int command, TDoc& doc) {
   const TCharFormat& format = GetShownCharFormat(doc);
   switch (command) {
     case cmSetZoom:
@@ -113,10 +113,10 @@ bool ReadZoom(std::u16string_view text, TVarCommand_Param& param) {
 
 // An empty box lets the format painter carry no size, and leaves mixed sizes alone.
 bool ReadSize(std::u16string_view text, TVarCommand_Param& param) {
-  const TDoc* doc = GetCommandTargetDoc();
+  TDoc* doc = GetCommandTargetDoc();
   param.Value = Unset;
   if (text.empty() && GetMouseTool() == mtFormatPainter) return true;
-  if (text.empty() && (!doc || doc->CaretCharFormat[cpSize] == Unset)) return false;
+  if (text.empty() && (!doc || doc->GetCaretCharFormat()[cpSize] == Unset)) return false;
   const int tenths = ReadTenths(text);
   param.Value = tenths == NoNumber ? NoNumber : (tenths + 2) / 5;
   return CheckNumber(param.Value, 2, 2000, "1", "1000");
@@ -134,8 +134,8 @@ int ToIndex(int level) { return level == Unset ? -1 : level >= BodyText ? 0 : le
 
 }  // namespace
 
-const TCharFormat& GetShownCharFormat(const TDoc& doc) {
-  return GetMouseTool() == mtFormatPainter ? TypingTool.Format : doc.CaretCharFormat;
+TCharFormat GetShownCharFormat(TDoc& doc) {
+  return GetMouseTool() == mtFormatPainter ? TypingTool.Format : doc.GetCaretCharFormat();
 }
 
 const TClassInfo& TCommandBarComboBox::Published() {
@@ -168,7 +168,7 @@ void TCommandBarComboBox::CreateWnd() {
 
 void TCommandBarComboBox::UpdateState() {
   const int command = static_cast<int>(Tag);
-  const TDoc* doc = GetCommandTargetDoc();
+  TDoc* doc = GetCommandTargetDoc();
   SetEnabled(IsCommandEnabled(command));
   if (GetDroppedDown() || (HandleAllocated() && IsChild(ExistingHandle(), GetFocus()))) return;
   if (command == cmSetOutlineLevel) {
@@ -186,7 +186,7 @@ void TCommandBarComboBox::Open() {
 }
 
 void TCommandBarComboBox::DropDown() {
-  if (const TDoc* doc = GetCommandTargetDoc(); doc && IsEditBox()) {
+  if (TDoc* doc = GetCommandTargetDoc(); doc && IsEditBox()) {
     const std::u16string shown = GetTextW();
     Items.SetUpdating(true);
     Items.Clear();

@@ -8,7 +8,7 @@
 class TDoc;
 
 // The format of the selection, or what the format painter carries while it is in hand.
-const TCharFormat& GetShownCharFormat(const TDoc& doc);
+TCharFormat GetShownCharFormat(TDoc& doc);
 
 class TCommandBarComboBox : public TAdvComboBox {
   PUBLISHED(TCommandBarComboBox)

@@ -48,7 +48,7 @@ void PutAt(int index, TMenuItem& item) {
 
 void AddDateFormats(TMenuItem& items, const TDropDownCall& call) {
   TDoc& doc = call.Doc;
-  const int32_t common = doc.CaretCharFormat[cpLanguage];
+  const int32_t common = doc.GetCaretCharFormat()[cpLanguage];
   const int32_t language = common != Unset ? common : doc.GetLanguageAt(GetFirstSelectedPar(doc), 0);
   const TLangDateTimeFormatInfo& info = DateTimeFormats.GetLangInfo(language);
   const bool dates = call.Command == cmInsertDate;
@@ -119,7 +119,7 @@ void AddLanguages(TMenuItem& items, const TDropDownCall& call) {
   int place = 0;
   for (const int32_t language : GetLangManager().History) {
     TMenuItem& item = AddMenuEntry(items, EscapeCaption(GetLanguageName(language)), [=] { SetLanguage(language); });
-    item.SetChecked(language == call.Doc.CaretCharFormat[cpLanguage]);
+    item.SetChecked(language == call.Doc.GetCaretCharFormat()[cpLanguage]);
     if (GetSpellcheckManager().HasChecker(language)) item.GlyphIndex = glSpelling;
     PutAt(place++, item);
   }

@@ -92,7 +92,7 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
 void TDocView::RefreshCaret() {
   if (!HasSelection()) {
     CaretParFormat = Pars[Caret.Par]->Format;
-    UpdateCaretCharFormat(*this);
+    LeaveNextFormat(*this);
     StateFlags.reset(sfFieldContextValid);
   }
   const bool focused = Window && Window->HasFocus();

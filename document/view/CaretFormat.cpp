@@ -18,10 +18,7 @@ std::optional<TNextFormat> nextFormat;
 
 }  // namespace
 
-void ChooseNextFormat(TDocView& doc, const TCharFormat& format) {
-  nextFormat = {doc.Serial, doc.Caret, format};
-  doc.CaretCharFormat = format;
-}
+void ChooseNextFormat(TDocView& doc, const TCharFormat& format) { nextFormat = {doc.Serial, doc.Caret, format}; }
 
 bool HasNextFormat(const TDocView& doc) {
   return nextFormat && nextFormat->Doc == doc.Serial && !doc.HasSelection() && nextFormat->Place == doc.Caret;
@@ -29,35 +26,43 @@ bool HasNextFormat(const TDocView& doc) {
 
 void DropNextFormat() { nextFormat.reset(); }
 
+void LeaveNextFormat(const TDocView& doc) {
+  if (nextFormat && nextFormat->Doc == doc.Serial && !HasNextFormat(doc)) DropNextFormat();
+}
+
 TCharFormat GetFormatForText(TDocView& doc) {
-  if (HasNextFormat(doc)) return doc.CaretCharFormat;
+  if (HasNextFormat(doc)) return doc.GetCaretCharFormat();
   TDocPos place = doc.GetSelStartPos();
   if (doc.HasSelection()) place.Offset++;  // what is replaced shows it, not what stands before
   return doc.GetCharFormatAt(place);
 }
 
-void UpdateCaretCharFormat(TDocView& doc) {
-  if (HasNextFormat(doc)) {
-    doc.CaretCharFormat = nextFormat->Format;
-    return;
-  }
-  if (nextFormat && nextFormat->Doc == doc.Serial) DropNextFormat();
-  if (doc.HasSelection()) {
-    doc.CaretCharFormat = doc.GetCommonCharFormat(GetSelectionToFormat(doc));
-    return;
-  }
+static TCharFormat LookUpCaretCharFormat(TDocView& doc) {
+  if (doc.HasSelection()) return doc.GetCommonCharFormat(GetSelectionToFormat(doc));
   // What is typed beside a row goes to the paragraph behind it.
   const bool besideRow = doc.IsRowEnd(doc.Caret.Par) && doc.Caret.Par + 1 < doc.Pars.Count();
   const TDocPos place = besideRow ? TDocPos{doc.Caret.Par + 1, 0} : doc.Caret;
-  doc.CaretCharFormat = doc.GetCharFormatAt(place);
-  if (doc.GetParLength(place.Par) > 1)
-    LeaveSymbols(doc.CaretCharFormat, *doc.Pars[place.Par], std::max(0, place.Offset - 1), false);
+  TCharFormat format = doc.GetCharFormatAt(place);
+  if (doc.GetParLength(place.Par) > 1) LeaveSymbols(format, *doc.Pars[place.Par], std::max(0, place.Offset - 1), false);
+  return format;
 }
 
-void SelectListNumbers(TDocView& doc) {
-  doc.StateFlags.set(sfListNumberSelection);
-  UpdateCaretCharFormat(doc);
+TDocView::TCaretPlace TDocView::GetCaretPlace() const {
+  return {Caret, HasSelection() ? Selection : TCompoundFragment(), StateFlags[sfListNumberSelection], TextChanges};
 }
+
+TCharFormat TDocView::GetCaretCharFormat() {
+  if (HasNextFormat(*this)) return nextFormat->Format;
+  if (!caretCharFormat_ || caretCharFormat_->first != GetCaretPlace())
+    SetCaretCharFormat(*this, LookUpCaretCharFormat(*this));
+  return caretCharFormat_->second;
+}
+
+void SetCaretCharFormat(TDocView& doc, const TCharFormat& format) {
+  doc.caretCharFormat_ = {doc.GetCaretPlace(), format};
+}
+
+void SelectListNumbers(TDocView& doc) { doc.StateFlags.set(sfListNumberSelection); }
 
 TCompoundFragment GetSelectionToFormat(TDocView& doc) {
   if (!doc.StateFlags[sfListNumberSelection]) return doc.Selection;
@@ -79,7 +84,7 @@ TCharFormat GetFormatToCopy(TDocView& doc) {
       if (from < to) words.Gather(MakeParFragment(par, from, to));
     }
   }
-  return words.IsCaretOnly() ? doc.CaretCharFormat : doc.GetCommonCharFormat(words);
+  return words.IsCaretOnly() ? doc.GetCaretCharFormat() : doc.GetCommonCharFormat(words);
 }
 
 // Whoever selects headings means these; with other text, or in the whole document, what they hide belongs to it.
@@ -102,39 +107,53 @@ TCompoundFragment GetTextToFormat(TDocView& doc) {
 
 TTypingTool TypingTool;
 
-void TDocView::UpdateInsertFormat(const TDocPos& pos, bool force) {
-  const auto atParEnd = [&](const TDocPos& at) { return at.Offset >= GetParLength(at.Par); };
-  const auto highlightBehind = [&](const TDocPos& at) {
-    return atParEnd(at) ? AutoColor : Pars[at.Par]->GetPlainFormat(at.Offset + 1)[cpHighlight];
-  };
-  const TDocPos place = pos.Par < Pars.Count() ? pos : GetParEndPos(Pars.Count() - 1);
+namespace {
 
-  if (HasSelection() && !force) {
-    InsertFormat = GetCharFormatAt(Selection[0].Start);
-    const int32_t highlight = CaretCharFormat[cpHighlight];
-    InsertFormat[cpHighlight] = highlight == Unset ? AutoColor : highlight;
-  } else if (force || place != Caret) {
-    InsertFormat = GetCharFormatAt(place);
-    if (!atParEnd(place)) InsertFormat[cpHighlight] = highlightBehind(place);
-  } else {
-    InsertFormat = CaretCharFormat;
-    AdaptTypedLanguage(InsertFormat);
-    if (InsertFormat[cpHighlight] != AutoColor) InsertFormat[cpHighlight] = highlightBehind(Caret);
-  }
+int32_t HighlightBehind(TDocView& doc, const TDocPos& pos) {
+  const bool atParEnd = pos.Offset >= doc.GetParLength(pos.Par);
+  return atParEnd ? AutoColor : doc.Pars[pos.Par]->GetPlainFormat(pos.Offset + 1)[cpHighlight];
+}
 
+TCharFormat WithTypingTool(TDocView& doc, TCharFormat format) {
   switch (TypingTool.Kind) {
     case ttFormatPainter:
-      OverrideCharProps(InsertFormat, TypingTool.Format);
-      AdaptTypedLanguage(InsertFormat);
+      OverrideCharProps(format, TypingTool.Format);
+      doc.AdaptTypedLanguage(format);
       break;
     case ttHighlighter:
-      InsertFormat[cpHighlight] = LastChoices.HiliteCol;
+      format[cpHighlight] = LastChoices.HiliteCol;
       break;
     case ttFontColor:
-      InsertFormat[cpColor] = LastChoices.FontCol;
+      format[cpColor] = LastChoices.FontCol;
       break;
     case ttNone:
       break;
   }
-  LeavePlaceholder(InsertFormat, *Pars[place.Par]);
+  return format;
+}
+
+}  // namespace
+
+TCharFormat GetFormatThere(TDocView& doc, const TDocPos& pos) {
+  const TDocPos place = pos.Par < doc.Pars.Count() ? pos : doc.GetParEndPos(doc.Pars.Count() - 1);
+  TCharFormat format = doc.GetCharFormatAt(place);
+  if (place.Offset < doc.GetParLength(place.Par)) format[cpHighlight] = HighlightBehind(doc, place);
+  format = WithTypingTool(doc, format);
+  LeavePlaceholder(format, *doc.Pars[place.Par]);
+  return format;
+}
+
+TCharFormat GetTypedFormat(TDocView& doc) {
+  TCharFormat format = doc.GetCaretCharFormat();
+  if (doc.HasSelection()) {
+    const int32_t highlight = format[cpHighlight];
+    format = doc.GetCharFormatAt(doc.Selection[0].Start);
+    format[cpHighlight] = highlight == Unset ? AutoColor : highlight;
+  } else {
+    doc.AdaptTypedLanguage(format);
+    if (format[cpHighlight] != AutoColor) format[cpHighlight] = HighlightBehind(doc, doc.Caret);
+  }
+  format = WithTypingTool(doc, format);
+  LeavePlaceholder(format, *doc.Pars[doc.GetSelStartPos().Par]);
+  return format;
 }

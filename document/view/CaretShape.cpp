@@ -34,10 +34,7 @@ std::unique_ptr<TBitmap> DrawBall(int size, COLORREF bar, COLORREF fill) {
 
 }  // namespace
 
-TDocView::TDocView() {
-  CaretCharFormat = InsertFormat = DefaultCharFormat();
-  CaretParFormat = DefaultParFormat();
-}
+TDocView::TDocView() : CaretParFormat(DefaultParFormat()) {}
 TDocView::~TDocView() = default;
 
 TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int look, TBitmap* picture) {
@@ -93,7 +90,7 @@ TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int 
 // --- The caret of a document
 
 void TDocView::PrepareCaret() {
-  CaretFormat = HasSelection() ? GetCharFormatAt(Caret) : CaretCharFormat;
+  CaretFormat = HasSelection() ? GetCharFormatAt(Caret) : GetCaretCharFormat();
   for (int prop = 0; prop < CharPropCount; prop++) {  // of a selection with mixed formats
     if (CaretFormat[TCharProp(prop)] == Unset) CaretFormat[TCharProp(prop)] = DefaultCharFormat()[TCharProp(prop)];
   }

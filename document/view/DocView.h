@@ -148,10 +148,10 @@ class TDocView : public TDocLayout {
   bool HasSingleSelection() const { return HasSelection() && Selection.Count() == 1; }
   bool IsPosSelected(const TDocPos& pos) const { return Selection.ContainsPos(pos); }
   TDocPos GetSelStartPos() const;
-  TCharFormat CaretCharFormat;  // common to the selection, or of the caret: what rulers and toolbars show
+  // Common to the selection, or of the caret: what rulers and toolbars show. Where these are, or what the text
+  // there has become, need not be told: it is looked up anew.
+  TCharFormat GetCaretCharFormat();
   TParFormat CaretParFormat;
-  TCharFormat InsertFormat;  // what typed text takes
-  void UpdateInsertFormat(const TDocPos& pos, bool force = false);
   TField* FindFieldAtCaret(int type);
   const TFieldContext& GetSelectionContext(int requestedType = Any);
 
@@ -257,6 +257,16 @@ class TDocView : public TDocLayout {
   int GetOverlayHeight() const;
   std::vector<TFragment> GetCellBlock(int startPar, int endPar);  // the rectangle of cells between two paragraphs
   TCompoundFragment savedSelection_;                              // to which further ranges are added
+  friend void SetCaretCharFormat(TDocView& doc, const TCharFormat& format);
+  struct TCaretPlace {
+    TDocPos Caret;
+    TCompoundFragment Selection;
+    bool OfNumbers;  // the selection stands for these
+    int32_t TextChanges;
+    bool operator==(const TCaretPlace&) const = default;
+  };
+  TCaretPlace GetCaretPlace() const;
+  std::optional<std::pair<TCaretPlace, TCharFormat>> caretCharFormat_;  // and for which place it holds
   TFieldContext fieldContext_;
   int32_t caretRise_ = 0;  // its top above the baseline, pixels
   std::unique_ptr<TBitmap> caretPicture_;

@@ -72,7 +72,7 @@ void TDocView::StartPreview(TCompoundFragment ranges, bool withMarks) {
                .Anchor = Anchor,
                .Selection = Selection,
                .Shapes = SelectedShapes,
-               .CaretFormat = CaretCharFormat,
+               .CaretFormat = GetCaretCharFormat(),
                .CaretFormatChosen = HasNextFormat(*this),
                .Origin = {ScrollX, ScrollY}};
   }

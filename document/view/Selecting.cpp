@@ -150,7 +150,7 @@ void TDocView::SelectionChanged() {
     }
     CaretParFormat = Pars[Caret.Par]->Format;
   }
-  UpdateCaretCharFormat(*this);
+  LeaveNextFormat(*this);
 }
 
 void TDocView::DropWrapEditingShape() {

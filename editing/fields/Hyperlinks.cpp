@@ -79,7 +79,6 @@ void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_
     TFragment range = ranges[i];
     if (doc.IsRowEnd(range.Start.Par)) continue;
     if (!text.empty() && !CrossesTableRows(doc, range) && !RangeHasNoteEndMark(doc, range)) {
-      doc.UpdateInsertFormat(range.Start, true);
       if (IsFragmentEmpty(range))
         doc.InsertText(text, range.Start, ifCorrects);
       else

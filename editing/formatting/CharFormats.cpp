@@ -197,12 +197,12 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
     }
     const bool none = ranges.IsCaretOnly();
     if (none || waiting) {  // what is typed next will look so
-      TCharFormat next = CaretCharFormat;
+      TCharFormat next = GetCaretCharFormat();
       OverrideCharProps(next, request);
       ChooseNextFormat(*this, next);
     }
     if (none) return;
-    if (waiting && empty) FillUnsetCharProps(request, CaretCharFormat);
+    if (waiting && empty) FillUnsetCharProps(request, GetCaretCharFormat());
   } else {
     ranges.Normalize();
   }
@@ -262,7 +262,7 @@ int32_t StepValue(TCharProp prop, int32_t value, int delta) {
 void StepCharProperty(TDocEditing& doc, const TCompoundFragment& ranges, int delta, TCharProp prop) {
   if (ranges.IsCaretOnly()) {
     TCharFormat request;
-    request[prop] = StepValue(prop, doc.CaretCharFormat[prop], delta);
+    request[prop] = StepValue(prop, doc.GetCaretCharFormat()[prop], delta);
     doc.FormatFont(ranges, request);
     return;
   }

@@ -208,7 +208,7 @@ TCompoundFragment FindSameFormatting(TDocEditing& doc, bool withCharacters, bool
   TAnalysis(doc, all, false, {}).AddRange(GetTextAndNotesRange(doc));
   TCommonRanges common;
   for (int i = 0; withCharacters && i < cpLanguage; i++) {
-    const int32_t value = doc.CaretCharFormat[TCharProp(i)];
+    const int32_t value = doc.GetCaretCharFormat()[TCharProp(i)];
     if (i != cpCharStyle && value != Unset) common.Narrow(all.Chars, i, value);
   }
   for (int i = 0; withParagraphs && i < ParPropCount; i++) {
@@ -231,7 +231,7 @@ TParFormat TRevealedEntry::AsParFormat() const {
 
 bool TRevealedFormatting::Update(TDocEditing& doc, const TCompoundFragment& ranges, int options) {
   const bool typing = options & roTypingFormat && !doc.HasSelection();
-  TSubject subject{doc.Serial, doc.EditCount, options, ranges, typing ? doc.CaretCharFormat : TCharFormat()};
+  TSubject subject{doc.Serial, doc.EditCount, options, ranges, typing ? doc.GetCaretCharFormat() : TCharFormat()};
   if (subject == subject_) return false;
   *this = {};
   TAnalysis analysis(doc, *this, options & roDirectOnly, subject.TypingFormat);

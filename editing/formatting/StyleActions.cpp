@@ -362,7 +362,7 @@ TCharFormat FormatForStyle(TDocEditing& doc) {
   const TDocPos end = doc.HasSelection() ? doc.Selection.Last().End : doc.Caret;
   const TField* dropCap = doc.Pars[end.Par]->GetDropCap();
   const TDocPos behind = dropCap ? doc.GetFieldRange(*dropCap).End : TDocPos{end.Par, 0};
-  return dropCap && end <= behind ? doc.Pars[end.Par]->GetPlainFormat(behind.Offset + 1) : doc.CaretCharFormat;
+  return dropCap && end <= behind ? doc.Pars[end.Par]->GetPlainFormat(behind.Offset + 1) : doc.GetCaretCharFormat();
 }
 
 }  // namespace

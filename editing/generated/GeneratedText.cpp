@@ -68,7 +68,6 @@ int MakeRoomForPars(TDocEditing& doc, TDocPos place) {
     PartEndMark(doc, place.Par);
     TakeNextStyle(doc, place.Par + 1);
   } else {
-    doc.UpdateInsertFormat(place, true);
     doc.InsertText(u"\r", place);
   }
   return place.Par + 1;

@@ -1,4 +1,5 @@
 #include "editing/pages/Envelopes.h"
+#include "document/view/CaretFormat.h"
 
 #include <algorithm>
 
@@ -87,9 +88,9 @@ int32_t WriteAddress(TDocEditing& doc, const std::u16string& text, int styleId, 
   pars.Set(ppLeftIndent, ShareOf(EnvelopeOptions.Width, left));
   doc.SetParFormat(first, pars);
   doc.FormatParText(first, 0, 1, chars);
-  doc.UpdateInsertFormat({first, 0}, true);
-  OverrideCharProps(doc.InsertFormat, chars);
-  doc.InsertText(text, {first, 0});
+  TCharFormat format = GetFormatThere(doc, {first, 0});
+  OverrideCharProps(format, chars);
+  doc.InsertText(text, {first, 0}, format);
 
   int32_t height = spaceBefore;
   for (int index = first; index < doc.GetStoryEnd(stMainText); index++) {

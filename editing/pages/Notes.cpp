@@ -5,6 +5,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/view/CaretFormat.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
@@ -103,7 +104,7 @@ void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std
   if (doc.GetStory(doc.Caret.Par) != stMainText) return;
   const TDocPos pos = doc.Caret;
   doc.EnsureBuiltinStyle(endnote ? siEndnoteText : siFootnoteText);
-  doc.UpdateInsertFormat(pos);
+  const TCharFormat typed = GetTypedFormat(doc);
 
   TField* reference = doc.NewField(fkNoteRef);
   TField* note = doc.NewField(fkNote);
@@ -111,7 +112,7 @@ void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std
   note->Endnote = endnote;
   note->Relate(reference);
   TTextBlock block;
-  TCharFormat raised = doc.InsertFormat;
+  TCharFormat raised = typed;
   OverrideCharProps(raised, endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat);
   block.Tail.AddTag(tkFieldBegin, reference->Handle());
   block.Tail.AddWholeFormat(raised);
@@ -124,7 +125,7 @@ void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std
   TPar* par = pars.Add(std::make_unique<TPar>(doc));
   const int place = doc.FindNotePlace(doc.GetFieldRange(*reference).Start, endnote);
   TNoteLook look = FindNoteLook(doc, place, endnote);
-  look.Text[cpLanguage] = GetMainLanguage(*doc.Pars[pos.Par], doc.InsertFormat[cpLanguage]);
+  look.Text[cpLanguage] = GetMainLanguage(*doc.Pars[pos.Par], typed[cpLanguage]);
   look.Mark[cpLanguage] = look.Text[cpLanguage];
   par->Format = look.Par;
   TContent& text = par->Content;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
@@ -237,10 +238,7 @@ TFragment FindTextForTable(const TDocModel& doc, TFragment range) {
   return start.Par == end.Par ? range : TFragment{{start.Par, 0}, doc.GetParEndPos(end.Par)};
 }
 
-void InsertParMark(TDocEditing& doc, const TDocPos& pos) {
-  doc.UpdateInsertFormat(pos, true);
-  doc.InsertText(u"\r", pos);
-}
+void InsertParMark(TDocEditing& doc, const TDocPos& pos) { doc.InsertText(u"\r", pos); }
 
 // --- Making tables
 
@@ -265,8 +263,7 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
   }
   if (IsInTable(pos.Par) || rows < 1) return;  // tables don't hold tables
   columns = std::clamp(columns, 1, TRowFormat::MaxCells);
-  UpdateInsertFormat(pos);
-  TCharFormat placeFormat = InsertFormat;
+  TCharFormat placeFormat = pos == Caret && !HasSelection() ? GetTypedFormat(*this) : GetFormatThere(*this, pos);
   placeFormat[cpVertPos] = vpBaseline;  // an exponent ends with its word
   const bool atEnd = pos.Offset == GetParLength(pos.Par) - 1;
   // A table begins a paragraph of its own, apart from a table above.

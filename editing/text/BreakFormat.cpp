@@ -52,7 +52,6 @@ void TakeNextStyle(TDocEditing& doc, int par) {
 
 void PartEndMark(TDocEditing& doc, int par, int32_t before) {
   const TDocPos mark{par, doc.GetParLength(par) - 1 - before};
-  doc.UpdateInsertFormat(mark);
   doc.InsertText(u"\r", mark);
   FormatBreakAlone(doc, par + 1);
 }
@@ -134,8 +133,7 @@ void InsertEmptyPar(TDocEditing& doc, int par) {
 }
 
 void BeginWithPageBreak(TDocEditing& doc, int par) {
-  doc.InsertFormat = doc.Pars[par]->GetPlainFormat(0);
-  doc.InsertText(u"\f", {par, 0});
+  doc.InsertText(u"\f", {par, 0}, doc.Pars[par]->GetPlainFormat(0));
 }
 
 void DeletePageBreak(TDocEditing& doc, const TDocPos& pos) {

@@ -22,9 +22,9 @@ TCharFormat TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face,
   std::u16string text;
   AppendUtf16(text, code);
   doc.TypeText(text);
+  doc.Selection.Reset();
   const TDocPos end = doc.Caret;
-  doc.UpdateInsertFormat(end);
-  const TCharFormat next = doc.InsertFormat;
+  const TCharFormat next = GetTypedFormat(doc);
   if (!face || end.Offset < std::ssize(text)) return next;
   const TFragment range = MakeParFragment(end.Par, end.Offset - static_cast<int32_t>(text.size()), end.Offset);
   TCharFormat own{{cpFont, face->Handle()}};
@@ -49,7 +49,7 @@ void InsertCharacter(TDocEditing& doc, char32_t code, std::u16string_view fontNa
   }
   const TRegFont* face = fontName.empty() ? nullptr : FontManager->GetRegFont(fontName);
   if (face && face->Symbol && code > 0xF000 && code < 0xF100) code -= 0xF000;
-  const TCharFormat there = doc.CaretCharFormat;
+  const TCharFormat there = doc.GetCaretCharFormat();
   TCharFormat next;
   const std::vector<TFragment> places = CollectTypingPlaces(doc);
   doc.Do.Run(daInsertCharacter, [&] {

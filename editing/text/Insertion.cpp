@@ -42,8 +42,12 @@
 #include "platform/Accents.h"
 
 void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags) {
+  InsertText(text, pos, GetFormatThere(*this, pos), flags);
+}
+
+void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, const TCharFormat& wanted,
+                             TInsertFlags flags) {
   const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par);
-  const TCharFormat wanted = InsertFormat;
   TCharFormat format = wanted;
   const bool onLetter = !text.empty() && IsAccent(text[0]) && pos.Offset > 0;
   TFontChoice fonts(*this, format[cpFont], onLetter ? GetCharFormatAt(pos)[cpFont] : format[cpFont]);
@@ -332,10 +336,9 @@ SIZE TDocEditing::GetCaretTextAreaSize() { return GetPictureRoom(*this, GetFirst
 void TDocEditing::SkipRowEndAtCaret() {
   if (!IsRowEnd(Caret.Par) || Caret.Par + 1 >= Pars.Count()) return;
   const bool chosen = HasNextFormat(*this);
-  const TCharFormat format = CaretCharFormat;
+  const TCharFormat format = GetCaretCharFormat();
   Caret = {GetVMergeOriginPar(Caret.Par + 1), 0};
   if (chosen) ChooseNextFormat(*this, format);
-  UpdateCaretCharFormat(*this);  // what is written here looks like the cell, not like the end of a row
 }
 
 namespace {
@@ -507,17 +510,18 @@ void GoToPlaceOfText(TDocEditing& doc, std::u16string_view text) {
   doc.SkipRowEndAtCaret();
   if (const TDocPos behind = SkipHiddenText(doc, doc.Caret); text.starts_with(u'\r') && behind != doc.Caret) {
     doc.Caret = behind;
-    UpdateCaretCharFormat(doc);                   // what is written there looks like that text, not like the heading
-    doc.CaretCharFormat[cpVertPos] = vpBaseline;  // but an exponent ends with its word
+    TCharFormat format = doc.GetCaretCharFormat();  // as that text, not like the heading
+    format[cpVertPos] = vpBaseline;                 // but an exponent ends with its word
+    SetCaretCharFormat(doc, format);
   }
 }
 
 // A section break alone stands at the end of the line before: the new paragraph needs a mark of its own to be seen.
-void PartFromBreakAlone(TDocEditing& doc, TInsertFlags flags) {
+void PartFromBreakAlone(TDocEditing& doc, const TCharFormat& typed, TInsertFlags flags) {
   const bool isAlone = doc.GetParLength(doc.Caret.Par) == 1 && doc.Pars[doc.Caret.Par]->EndsWithMark(scSectionBreak);
   if (!isAlone || doc.IsDraft() || doc.GetParLength(doc.Caret.Par - 1) == 1) return;
   const TDocPos place = doc.Caret;
-  doc.InsertText(u"\r", place, flags);
+  doc.InsertText(u"\r", place, typed, flags);
   FormatBreakAlone(doc, place.Par + 1);  // the new paragraph may leave its list
   doc.Caret = doc.GetPostActions().Caret = place;
 }
@@ -528,7 +532,7 @@ void BeginPar(TDocEditing& doc, std::u16string_view text, TInsertFlags flags, co
   if (!text.ends_with(u'\r') && !inNextColumn) return;
   const bool atEnd = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   const bool follows = text.size() == 1 && atEnd;
-  if (follows) PartFromBreakAlone(doc, flags);
+  if (follows) PartFromBreakAlone(doc, typed, flags);
   // Who comes back to it later goes on in the same way. The mark of an item is the look of its number.
   if (follows && doc.GetParLength(doc.Caret.Par) == 1 && !doc.Pars[doc.Caret.Par]->GetList())
     doc.FormatParText(doc.Caret.Par, 0, 1, typed);
@@ -546,7 +550,6 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     const TFragment range = Selection[0];
     Selection.Reset();
     DeleteText(range);  // the paragraph ends here as it does without a selection
-    UpdateCaretCharFormat(*this);
   }
   if (HasSelection()) {
     ReplaceText(Selection[0], text, flags);
@@ -560,13 +563,13 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
 
 void TDocEditing::TypeAtCaret(std::u16string_view text, TInsertFlags flags) {
   const bool chosen = HasNextFormat(*this);
-  UpdateInsertFormat(Caret);
+  TCharFormat typed = GetTypedFormat(*this);
   if (!chosen && GetParLength(Caret.Par) > 1)
-    LeaveSymbols(InsertFormat, *Pars[Caret.Par], std::max(0, Caret.Offset - 1), false);
-  if (!chosen && TypingTool.Kind == ttNone) TakeLookOfSpaceBefore(*this);
-  LeaveRaisedWord(*this, text);
-  const bool highlights = text != u"\r" && GoOnWithHighlight(*this);
-  const TCharFormat typed = InsertFormat;
+    LeaveSymbols(typed, *Pars[Caret.Par], std::max(0, Caret.Offset - 1), false);
+  if (!chosen && TypingTool.Kind == ttNone) TakeLookOfSpaceBefore(*this, typed);
+  LeaveRaisedWord(*this, text, typed);
+  const bool highlights = text != u"\r" && GoOnWithHighlight(*this, typed);
+  TCharFormat format = typed;
   if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);
   const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
   const bool isSign = pair || (text.size() == 1 && (text[0] == u'\t' || text[0] >= 32));
@@ -575,7 +578,7 @@ void TDocEditing::TypeAtCaret(std::u16string_view text, TInsertFlags flags) {
   const TFieldsToTypeIn fields(*this, text, overtypes);
   if (fields.LetterOfLink && !chosen) {
     const TCharFormat look = Pars[Caret.Par]->GetPlainFormat(*fields.LetterOfLink);
-    for (const TCharProp prop : {cpUnderline, cpColor}) InsertFormat[prop] = look[prop];
+    for (const TCharProp prop : {cpUnderline, cpColor}) format[prop] = look[prop];
   }
   const TLinksShowingAddress links(*this, {Caret, Caret}, fields.Any());
   TSpaceAtGap gap(*this, text);
@@ -583,10 +586,10 @@ void TDocEditing::TypeAtCaret(std::u16string_view text, TInsertFlags flags) {
   const bool parts = text == u"\r" && Caret.Offset < GetParLength(Caret.Par) - 1;
   const std::optional<TWholeLook> parted = parts ? FindParBehindMark(*this) : std::nullopt;
   const TDocPos from = Caret;
-  InsertText(text, Caret, flags | (fields.Beginning ? ifInFields : ifNone));
+  InsertText(text, Caret, format, flags | (fields.Beginning ? ifInFields : ifNone));
   if (parted) parted->GiveTo(*this, Caret.Par);
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
-  gap.TextIsTyped();
+  gap.TextIsTyped(format);
   number.TextIsTyped(text);
   links.FollowText();
   if (highlights) RememberHighlight(*this);
@@ -648,10 +651,7 @@ TCharFormat FindLookOfNewText(TDocEditing& doc, const TFragment& range, TInsertF
   // A word is not raised because it takes the place of a fraction.
   if (doc.GetCommonCharFormat(range)[cpVertPos] == Unset) format[cpVertPos] = vpBaseline;
   if (const TField* field = doc.FindFieldAt(range.Start); field && field->IsNotePart()) format[cpVertPos] = 0;
-  if (TypingTool.Kind != ttNone) {
-    doc.UpdateInsertFormat(range.Start);
-    format = doc.InsertFormat;
-  }
+  if (TypingTool.Kind != ttNone) format = GetFormatThere(doc, range.Start);
   doc.AdaptTypedLanguage(format);
   LeavePlaceholder(format, *doc.Pars[look.Par]);
   const bool alone = range == MakeCharFragment(range.Start.Par, range.Start.Offset);
@@ -661,7 +661,7 @@ TCharFormat FindLookOfNewText(TDocEditing& doc, const TFragment& range, TInsertF
 
 // The text is deleted and something inserted in its place; marks that outlive the deletion are put back round it.
 void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
-                  const std::function<void(const TDocPos&, TInsertFlags)>& insert) {
+                  const std::function<void(const TDocPos&, const TCharFormat&, TInsertFlags)>& insert) {
   // A paragraph that takes the place of several, with nothing else in it, looks like the first one, as its text does.
   std::optional<TParLook> first;
   if (range.Start.Offset == 0 && range.Start.Par < range.End.Par && !(flags & ifMatch))
@@ -676,9 +676,10 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   if (const TFragment rows = CutOffRows(doc, range); !IsFragmentEmpty(rows)) doc.DeleteText(rows, dfNone);
   const TDocPos start = range.Start;
   if (!FitRangeToDelete(doc, range, dfNone)) {
-    doc.UpdateInsertFormat(start, start != doc.Caret || doc.HasSelection());
+    const bool atCaret = start == doc.Caret && !doc.HasSelection();
+    const TCharFormat format = atCaret ? GetTypedFormat(doc) : GetFormatThere(doc, start);
     doc.Caret = start;
-    return insert(start, flags);
+    return insert(start, format, flags);
   }
   LeaveMergedCells(doc, range);
 
@@ -693,8 +694,7 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   doc.DetachMarksBeforeDelete(range, how);
   flags |= FindSpacesAtEnds(doc, range) | FindTouchedEnds(doc, range);
   RemoveRange(doc, range, dfReplaces);
-  doc.InsertFormat = format;
-  insert(range.Start, ifReplaces);
+  insert(range.Start, format, ifReplaces);
   const bool isAlone = doc.Caret.Par == range.Start.Par && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   if (first && isAlone && range.Start < doc.Caret) first->GiveTo(doc, range.Start.Par);
   doc.ReattachMarks(range.Start, doc.Caret, how);
@@ -738,8 +738,8 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
   if (looks.empty()) JoinFollowingPar(*this, range, last);
   // Behind the last mark of both stands a paragraph that stays, and keeps its look.
   const bool ends = (last > range.End.Par || range.End.Offset == 0) && (text.ends_with(u'\r') || text.ends_with(u'\n'));
-  ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
-    InsertText(text, pos, how);
+  ReplaceRange(*this, range, flags, [&](const TDocPos& pos, const TCharFormat& format, TInsertFlags how) {
+    InsertText(text, pos, format, how);
     if (looks.empty()) return;
     const int lines = Caret.Par - pos.Par + !ends, old = static_cast<int>(looks.size()) - ends;
     for (int par = pos.Par; par <= Caret.Par; par++) {
@@ -761,7 +761,7 @@ void TDocEditing::ReplaceWithBlock(TFragment range, const TTextBlock& block, TIn
   std::optional<TParLook> look;  // of what follows the paragraphs that come
   if (range.Start.Par != last && !block.Pars.empty()) look.emplace(*this, last);
   if (block.Pars.empty()) JoinFollowingPar(*this, range, last);
-  ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
+  ReplaceRange(*this, range, flags, [&](const TDocPos& pos, const TCharFormat&, TInsertFlags how) {
     InsertBlock(block, pos, how);
     if (look) look->GiveTo(*this, Caret.Par);
   });

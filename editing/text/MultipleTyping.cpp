@@ -62,11 +62,12 @@ void EditAllPlaces(TDocEditing& doc, TDocAction action, TUndoKind kind, const st
 bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text) {
   const std::vector<TFragment> places = CollectTypingPlaces(doc);
   if (places.size() < 2) return false;
-  const bool chosen = HasNextFormat(doc);  // else the text looks as it does at each place
+  std::optional<TCharFormat> chosen;  // else the text looks as it does at each place
+  if (HasNextFormat(doc)) chosen = doc.GetCaretCharFormat();
   EditAllPlaces(doc, daTypeText, ukTyping, places, [&](size_t, TFragment& place) {
     doc.Caret = place.Start;
     doc.Selection = IsFragmentEmpty(place) ? TCompoundFragment() : TCompoundFragment(place);
-    if (!chosen) UpdateCaretCharFormat(doc);
+    if (chosen) ChooseNextFormat(doc, *chosen);
     doc.TypeText(text);
     place = {doc.Caret, doc.Caret};
   });

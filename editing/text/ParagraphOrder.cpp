@@ -113,7 +113,6 @@ void SplitParagraphs(TDocEditing& doc, int first, int last) {
   if (starts.empty()) return;
   EditPlaces(doc, ukSplitParagraphs, starts, [&](size_t, const TFragment& start) {
     if (!IsFragmentEmpty(start)) doc.DeleteText(start);
-    doc.UpdateInsertFormat(start.Start, true);
     doc.InsertText(u"\r", start.Start, EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : ifNone);
   });
   last += static_cast<int>(starts.size());

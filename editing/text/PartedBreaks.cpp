@@ -50,8 +50,7 @@ int TPartedBreaks::PartBefore(int par) {
   if (IsBreakAlone(*doc_.Pars[par])) return par;
   for (int32_t breaks = GetTextStart(doc_, par).Offset; breaks > 0; breaks--, par++) {
     const TParFormat look = doc_.Pars[par]->Format;
-    doc_.InsertFormat = doc_.Pars[par]->GetPlainFormat(1);
-    doc_.InsertText(u"\r", {par, 1});
+    doc_.InsertText(u"\r", {par, 1}, doc_.Pars[par]->GetPlainFormat(1));
     doc_.SetParFormat(par + 1, look);
     FormatBreakAlone(doc_, par);
     Mark(par, pfBreakBeforeText);

@@ -65,9 +65,8 @@ void BringLastParBack(TDocEditing& doc) {
   InsertEmptyPar(doc, last + 1);
   look->GiveTo(doc, last + 1);
   doc.Caret = {last + 1, 0};
-  UpdateCaretCharFormat(doc);
   if (!chosen) return;
-  TCharFormat format = doc.CaretCharFormat;
+  TCharFormat format = doc.GetCaretCharFormat();
   OverrideCharProps(format, *chosen);
   ChooseNextFormat(doc, format);
 }

@@ -47,7 +47,7 @@ void RememberRaisedFigure(TDocEditing& doc, const TFragment& range) {
   if (format[cpVertPos] != vpBaseline && allRaised) Remember(doc, TDeletedFigure{format});
 }
 
-void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text) {
+void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text, TCharFormat& format) {
   if (text.empty() || HasNextFormat(doc) || TypingTool.Kind != ttNone) return;
   TPar& par = *doc.Pars[doc.Caret.Par];
   const int32_t offset = doc.Caret.Offset, mark = par.Length() - 1;
@@ -55,19 +55,19 @@ void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text) {
   const int32_t level = formatOf(std::max(0, offset - 1))[cpVertPos];
   if (IsFigure(text[0]) && offset > 0 && (level != vpBaseline || !IsWordSeparator(par.GetChar(offset - 1)))) {
     if (const std::optional<TDeletedFigure> deleted = Recall<TDeletedFigure>(doc)) {
-      doc.InsertFormat = deleted->Format;
+      format = deleted->Format;
       return;
     }
   }
   if (level == vpBaseline) {
     if (offset > 1 && GoesOnWithSigns(par, offset, text[0])) {
       doc.FormatFont(MakeParFragment(doc.Caret.Par, offset - 1, offset), {{cpVertPos, vpSuperscript}});
-      doc.InsertFormat[cpVertPos] = vpSuperscript;
+      format[cpVertPos] = vpSuperscript;
       return;
     }
     // Of a fraction that lost its lower figure, only the slash is slanted.
     if (offset > 1 && par.GetChar(offset - 1) == u'/' && formatOf(offset - 2)[cpVertPos] == vpSuperscript)
-      doc.InsertFormat[cpItalic] = formatOf(offset - 2)[cpItalic];
+      format[cpItalic] = formatOf(offset - 2)[cpItalic];
     return;
   }
   if (doc.GetCommonCharFormat(MakeParFragment(doc.Caret.Par, 0, mark))[cpVertPos] != Unset) return;  // all is raised
@@ -78,5 +78,5 @@ void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text) {
     while (blank >= 0 && !BlankOrTabChars.Contains(par.GetChar(blank))) blank--;
     if (blank >= 0 && formatOf(blank)[cpVertPos] == level) return;  // several words are raised
   }
-  doc.InsertFormat[cpVertPos] = vpBaseline;
+  format[cpVertPos] = vpBaseline;
 }

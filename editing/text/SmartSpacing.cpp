@@ -1,5 +1,6 @@
 // The spaces where an edit brings two pieces of text together: words that would touch get one, and one too many goes.
 #include "editing/text/SmartSpacing.h"
+#include "document/view/CaretFormat.h"
 
 #include <algorithm>
 #include <map>
@@ -194,17 +195,17 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
                               IsSymbolFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset + 1));
   const TSeamClass endsWith = seams.LeftOf(pos.Offset), goesOnWith = seams.RightOf(pos.Offset);
   if (!betweenSymbols && (linesMet ? keepSpace(endsWith, goesOnWith) : wantSpace(endsWith, goesOnWith))) {
-    UpdateInsertFormat(pos, true);
+    TCharFormat format = GetFormatThere(*this, pos);
     const TCharFormat& behind = Pars[pos.Par]->GetPlainFormat(pos.Offset + 1);
-    if (IsSymbolFormat(InsertFormat) && !IsSymbolFormat(behind)) {  // a box to tick is no text
-      for (const TCharProp prop : {cpFont, cpSize}) InsertFormat[prop] = behind[prop];
+    if (IsSymbolFormat(format) && !IsSymbolFormat(behind)) {  // a box to tick is no text
+      for (const TCharProp prop : {cpFont, cpSize}) format[prop] = behind[prop];
     }
     // Lines and colours end with their word.
     const TCharFormat& before = Pars[pos.Par]->GetPlainFormat(pos.Offset);
     for (const TCharProp prop : {cpUnderline, cpStrikeout, cpHighlight}) {
-      if (before[prop] != behind[prop]) InsertFormat[prop] = DefaultCharFormat()[prop];
+      if (before[prop] != behind[prop]) format[prop] = DefaultCharFormat()[prop];
     }
-    InsertText(u" ", pos, ifBetweenWords);
+    InsertText(u" ", pos, format, ifBetweenWords);
     result.Inserted = 1;
     return result;
   }

@@ -52,10 +52,10 @@ void OweSpace(TDocEditing& doc, char16_t space) {
 
 bool IsWordGone(const TDocEditing& doc) { return GetOwedSpace(doc) || Recall<TLastWordGone>(doc); }
 
-void TakeLookOfSpaceBefore(TDocEditing& doc) {
+void TakeLookOfSpaceBefore(TDocEditing& doc, TCharFormat& format) {
   if (const std::optional<TLastWordGone> gone = Recall<TLastWordGone>(doc)) {
-    doc.InsertFormat = gone->Look;
-    doc.AdaptTypedLanguage(doc.InsertFormat);
+    format = gone->Look;
+    doc.AdaptTypedLanguage(format);
   }
 }
 
@@ -85,18 +85,18 @@ TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc)
   if (!begins && !comesTwice_ && text[0] >= u' ') handedOn_ = GetOwedSpace(doc);
 }
 
-void TSpaceAtGap::TextIsTyped() {
+void TSpaceAtGap::TextIsTyped(const TCharFormat& format) {
   TDocPos caret = doc_.Caret;
   if (handedOn_) return OweSpace(doc_, handedOn_);
   if (isFirstLetter_) return Remember(doc_, TLetterTyped());
   if (isSecondLetter_) {
-    doc_.InsertText(u" ", {caret.Par, caret.Offset - 2});
+    doc_.InsertText(u" ", {caret.Par, caret.Offset - 2}, format);
     caret.Offset++;
   } else if (isBefore_) {
-    doc_.InsertText(u" ", {caret.Par, caret.Offset - 1});
+    doc_.InsertText(u" ", {caret.Par, caret.Offset - 1}, format);
     caret.Offset++;
   } else if (owed_) {
-    doc_.InsertText(std::u16string(1, owed_), caret);
+    doc_.InsertText(std::u16string(1, owed_), caret, format);
     Remember(doc_, TSpaceBack());
   } else if (comesTwice_) {
     doc_.DeleteText(MakeCharFragment(caret.Par, caret.Offset));

@@ -17,13 +17,13 @@ void OweSpace(TDocEditing& doc, char16_t space);
 // Whether one of these was deleted at the caret by the last step.
 bool IsWordGone(const TDocEditing& doc);
 // What is typed there looks like that space, not like the word in front of it.
-void TakeLookOfSpaceBefore(TDocEditing& doc);
+void TakeLookOfSpaceBefore(TDocEditing& doc, TCharFormat& format);
 
 // While text is typed at the caret: made before, told when it is there.
 class TSpaceAtGap {
  public:
   TSpaceAtGap(TDocEditing& doc, std::u16string_view text);
-  void TextIsTyped();
+  void TextIsTyped(const TCharFormat& format);
 
  private:
   TDocEditing& doc_;

@@ -19,17 +19,17 @@ void RememberHighlight(TDocEditing& doc) {
   if (HighlightBefore(doc) != AutoColor) Remember(doc, THighlightTyped());
 }
 
-bool GoOnWithHighlight(TDocEditing& doc) {
+bool GoOnWithHighlight(TDocEditing& doc, TCharFormat& format) {
   constexpr int mostCorrections = 40;  // of what has just been typed, by hand or automatic
   const int32_t color = HighlightBefore(doc);
-  const bool ended = doc.CaretCharFormat[cpHighlight] == AutoColor;  // by the user
+  const bool ended = doc.GetCaretCharFormat()[cpHighlight] == AutoColor;  // by the user
   if (color == AutoColor || ended || TypingTool.Kind != ttNone) return false;
   TDocPos caret = doc.Caret;
   for (int i = doc.UndoIndex; i >= 0 && i >= doc.UndoIndex - mostCorrections; i--) {
     const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
     if (step.CaretAfter != caret && std::ranges::count(step.PlacesAfter, caret) == 0) return false;
     if (RecallFrom<THighlightTyped>(step)) {
-      doc.InsertFormat[cpHighlight] = color;
+      format[cpHighlight] = color;
       return true;
     }
     caret = step.CaretBefore;

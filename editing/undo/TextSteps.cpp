@@ -124,6 +124,7 @@ TInsDelOperation::TInsDelOperation(TDocEditing& doc, int par, TContent content)
 }
 
 void TInsDelOperation::Undo() {
+  Doc.TextChanges++;
   TPar& par = *Doc.Pars[par_];
   const auto numberLook = [&] { return par.GetList() ? par.GetPlainFormat(par.Length()) : TCharFormat(); };
   const TCharFormat lookBefore = numberLook();
@@ -189,6 +190,7 @@ bool MayNameObjects(const TPar& par) {
 }  // namespace
 
 void TInsDelParsOperation::Undo() {
+  Doc.TextChanges++;
   const std::optional<TSharedText> shared = FindSharedText(Doc, first_, count_, other_);
   const bool handsOver = shared && PrepareHandover(Doc, first_, count_, other_, *shared);
   if (!handsOver) {

@@ -217,10 +217,7 @@ void DuplicateSelection(TDocFiles& doc) {
     const bool needsPlace = behindMark && !doc.IsInTable(end.Par) &&
                             (end.Par == GetCaretStoryRange(doc).End.Par || doc.IsInTable(end.Par + 1));
     doc.Selection.Reset();
-    if (needsPlace) {
-      doc.UpdateInsertFormat({end.Par, end.Offset - 1});
-      doc.InsertText(u"\r", {end.Par, end.Offset - 1});
-    }
+    if (needsPlace) doc.InsertText(u"\r", {end.Par, end.Offset - 1});
     doc.Caret = behindMark ? TDocPos{doc.GetVMergeOriginPar(end.Par + 1), 0} : end;
     PasteRead(doc, *content, data);
     if (!needsPlace || doc.Caret.Offset > 0) return;

@@ -279,7 +279,6 @@ void TPaster::PasteColumnBlock() {
   }
   if (const size_t missing = pieces.size() - places.size(); missing > 0) {
     const TDocPos end{last, doc_.GetParLength(last) - 1};
-    doc_.UpdateInsertFormat(end);
     doc_.InsertText(std::u16string(missing, u'\r'), end);
     for (int par = last + 1; places.size() < pieces.size(); par++) places.push_back({par, 0});
   }

@@ -695,7 +695,6 @@ void TCellPaster::FillCell(int par, const TCellText& content, bool withParFormat
   PlaceCaret(doc_, text.Start);
   std::optional<TParFormat> format = content.Format;
   if (content.Block) {
-    doc_.UpdateInsertFormat(text.Start);
     TTextBlock block = *content.Block;
     if (!withParFormat) KeepReadable(block, content.Ground, doc_, text.Start.Par);
     doc_.InsertBlockAtCaret(std::move(block));

@@ -4,6 +4,7 @@
 
 #include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
+#include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
@@ -37,7 +38,6 @@ void TakeStyleOfText(TDocFiles& doc, const TStyle* heading, int first, int last)
 void BeginTextAboveHeading(TDocFiles& doc) {
   const TDocPos place = doc.Caret;
   const TStyle* style = doc.Pars[place.Par]->GetStyle();
-  doc.UpdateInsertFormat(place);
   if (place.Offset < doc.GetParLength(place.Par) - 1) doc.InsertText(u"\r", place);
   TakeStyleOfText(doc, style, place.Par, place.Par);
   FormatBreakAlone(doc, place.Par);
@@ -71,13 +71,13 @@ void FitLines(TDocFiles& doc, TPastedContent& content) {
 void PasteLines(TDocFiles& doc, const TPasteData& data, TInsertFlags flags) {
   const TFlagScope language(doc, {sfUseStoredLanguage});
   doc.StoredLanguage = data.Language != 0 ? data.Language : GetLanguageForText(doc, data.Text);
-  doc.AdaptTypedLanguage(doc.InsertFormat);
-  LeaveRaisedWord(doc, data.Text);
+  TCharFormat format = GetTypedFormat(doc);
+  LeaveRaisedWord(doc, data.Text, format);
   if (doc.HasSelection()) return doc.ReplaceText(doc.Selection[0], data.Text, flags);
   const TDocPos place = doc.Caret;
   const TPar& par = *doc.Pars[place.Par];
   const bool isBehind = !par.OnlyBreaksBefore(place.Offset) && place.Offset == par.Length() - 1;
   const TStyle* style = par.GetStyle();
-  doc.InsertText(data.Text, place, flags);
+  doc.InsertText(data.Text, place, format, flags);
   if (isBehind) TakeStyleOfText(doc, style, place.Par + 1, doc.Caret.Par);
 }

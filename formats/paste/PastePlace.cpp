@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
 #include "editing/fields/Prompts.h"
 #include "editing/formatting/DropCaps.h"
@@ -13,7 +12,6 @@
 void PlaceCaret(TDocFiles& doc, const TDocPos& pos) {
   doc.Selection.Reset();
   doc.Caret = pos;
-  UpdateCaretCharFormat(doc);
   doc.GetPostActions().Caret = pos;
   doc.GetPostActions().Selection.Reset();
 }
@@ -44,10 +42,7 @@ void PlaceCaretForPars(TDocFiles& doc) {
   if (const TDocPos start = BeforeDropCap(doc, doc.Caret); start != doc.Caret) return PlaceCaret(doc, start);
   const TDocPos behind = SkipHiddenText(doc, doc.Caret);
   if (behind == doc.Caret) return;
-  if (behind.Par == doc.GetStoryEnd(stMainText)) {
-    doc.UpdateInsertFormat(behind);
-    doc.InsertText(u"\r", behind);
-  }
+  if (behind.Par == doc.GetStoryEnd(stMainText)) doc.InsertText(u"\r", behind);
   PlaceCaret(doc, {behind.Par + 1, 0});
 }
 

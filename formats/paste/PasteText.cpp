@@ -4,6 +4,7 @@
 
 #include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
+#include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/fields/TypingInFields.h"
@@ -99,7 +100,6 @@ struct TSeat {  // how text comes to stand at its place
 void BeginLine(TDocFiles& doc) {
   const int par = doc.Caret.Par;
   const TParLook look(doc, par);
-  doc.UpdateInsertFormat(doc.Caret);
   doc.InsertText(u"\r", doc.Caret);
   PlaceCaret(doc, doc.Caret);
   look.GiveTo(doc, par);
@@ -149,15 +149,15 @@ struct TLookOfPlace {
 };
 
 // What prepared text is to look like. Above a heading it isn't one.
-TLookOfPlace GetLookForPrepared(TDocFiles& doc, bool hasPars) {
+TLookOfPlace GetLookForPrepared(TDocFiles& doc, const TCharFormat& typed, bool hasPars) {
   const TDocPos place = doc.GetSelStartPos();
-  TLookOfPlace look{doc.Pars[place.Par]->Format, doc.InsertFormat};
+  TLookOfPlace look{doc.Pars[place.Par]->Format, typed};
   const int normal = doc.Styles.IndexOfId(siNormal);
   if (!hasPars || normal < 0 || !IsHeading(*doc.Pars[place.Par]) ||
       !doc.Pars[place.Par]->OnlyBreaksBefore(place.Offset))
     return look;
   doc.Styles[normal]->ResolveFormat(&look.Chars, &look.Par);
-  look.Chars[cpLanguage] = doc.InsertFormat[cpLanguage];
+  look.Chars[cpLanguage] = typed[cpLanguage];
   look.Par.Set(ppInTable, doc.IsInTable(place.Par));
   return look;
 }
@@ -166,7 +166,7 @@ void PastePicture(TDocFiles& doc, TShape& picture, TInsertFlags flags) {
   std::unique_ptr<TShape> shape = CopyShape(picture, doc);
   FitNewPicture(*shape, doc.GetCaretTextAreaSize());
   TTextBlock block;
-  block.Tail.AddWholeFormat(doc.InsertFormat);
+  block.Tail.AddWholeFormat(GetTypedFormat(doc));
   block.Tail.AddTag(tkShape, doc.Shapes.Add(std::move(shape))->Handle());
   doc.InsertBlockAtCaret(block, flags);
 }
@@ -296,7 +296,6 @@ void TPaster::FitPages() {
 TArrived TPaster::PasteAtCaret(const TPasteData& data, TInsertFlags flags, TDelivery delivery) {
   delivery.Replaces |= doc_.HasSelection();
   ClearPlace(doc_);
-  doc_.UpdateInsertFormat(doc_.GetSelStartPos());
   if (data.Source == TPasteData::Picture) return PastePicture(doc_, *content_.Picture, flags), TArrived();
   if (data.Source == TPasteData::PlainText) return PasteLines(doc_, data, flags), TArrived();
   if (data.Data.empty()) return {};
@@ -317,12 +316,13 @@ TArrived TPaster::PasteAtCaret(const TPasteData& data, TInsertFlags flags, TDeli
 TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, TDelivery delivery) {
   TDoc& content = *delivery.Text.Doc;
   const TComingText text = content_.Describe(content);
+  const TCharFormat typed = GetTypedFormat(doc_);
   const TReplacedBookmarks bookmarks(doc_);
   TSeat seat = delivery.ComesBack ? TSeat{.AsItWas = true} : TakeSeat(doc_, text, delivery.Replaces);
   if (seat.IsWords && text.HasMark) TakeMark(content);
   const bool isPicture = content.GetParLength(0) == 1 && content.GetShapeAt({0, 0});
   if (isPicture) {
-    TCharFormat format = doc_.InsertFormat;
+    TCharFormat format = typed;
     format[cpCharStyle] = Unset;  // an index in another sheet of styles
     format[cpOffset] = Unset;     // somebody has put it at the height of its words
     content.FormatFont(content.GetParRange(0), format);
@@ -334,7 +334,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   if (!seat.AsItWas && content.IsInTable(0) && StandsBelowTable(doc_, start)) JoinTableAbove(doc_, content, place);
   const TParLook there(doc_, place);
   const bool hasRows = content.TableRows.Count() > 0, inTable = doc_.IsInTable(place);
-  const TLookOfPlace look = GetLookForPrepared(doc_, hasRows || content.Pars.Count() > 1);
+  const TLookOfPlace look = GetLookForPrepared(doc_, typed, hasRows || content.Pars.Count() > 1);
   TCompanions companions(doc_, content, isPicture);
   if (data.Prepared == piNone) TakeLooks(doc_, content, data.OneOfSeveral);
   const bool joinsNote = content_.GetPlaceKind(doc_).InNote && !seat.AsItWas;

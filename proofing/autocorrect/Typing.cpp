@@ -157,7 +157,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   if (rule == rules.end()) return false;
   const TDocPos caret = doc.Caret;
   const int32_t fromEnd = doc.GetParLength(caret.Par) - caret.Offset;
-  const TCharFormat format = doc.CaretCharFormat;
+  const TCharFormat format = doc.GetCaretCharFormat();
   const int32_t length = site.Mark();
   const char16_t owedSpace = GetOwedSpace(doc);
   doc.Do.Run(daAutoCorrectTyped, [&] {

@@ -77,11 +77,11 @@ TBackgroundSpelling::TProgress TBackgroundSpelling::Step(TDocView& doc) {
   return pass_.Done ? Done : More;
 }
 
-TSpellingState TBackgroundSpelling::GetState(const TDocView& doc) const {
+TSpellingState TBackgroundSpelling::GetState(TDocView& doc) const {
   if (!(GeneralOptions.SCFlags & scCheckWhileTyping) || doc.PrintPreview) return spsOff;
   if (!IsPassFor(doc) || !pass_.Done || HasPendingWord(doc)) return spsRunning;
   if (pass_.Errors > 0) return spsErrors;
-  const int32_t language = doc.CaretCharFormat[cpLanguage];
+  const int32_t language = doc.GetCaretCharFormat()[cpLanguage];
   const bool named = language != Unset && language != NoProofing;
   if (named && !GetSpellcheckManager().HasChecker(language)) return spsNoChecker;
   return pass_.Unchecked > 0 ? spsPartlyChecked : spsNoErrors;

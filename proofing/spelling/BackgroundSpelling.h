@@ -15,7 +15,7 @@ class TBackgroundSpelling : public TSpellWatcher {
   enum TProgress { More, Loading, Done };  // Loading: there is nothing to do until a dictionary has been read
   TProgress Step(TDocView& doc);
 
-  TSpellingState GetState(const TDocView& doc) const;
+  TSpellingState GetState(TDocView& doc) const;
   int CountErrors() const { return pass_.Errors; }        // that the pass has found
   int CountUnchecked() const { return pass_.Unchecked; }  // stretches of text in a language without a checker
   int CountCheckedPars() const { return pass_.Par; }

@@ -48,7 +48,7 @@ int CountErrors(const TSpellScan& scan) {
 
 }  // namespace
 
-bool TLanguageCheck::IsDue(const TDocEditing& doc) const {
+bool TLanguageCheck::IsDue(TDocEditing& doc) const {
   constexpr uint8_t SwitchedOff = 0x80;
   const TBackgroundSpelling& pass = BackgroundSpelling();
   const TSpellingState state = pass.GetState(doc);

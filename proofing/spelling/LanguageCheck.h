@@ -12,7 +12,7 @@ class TDocEditing;
 
 class TLanguageCheck {
  public:
-  bool IsDue(const TDocEditing& doc) const;  // once the pass has ended
+  bool IsDue(TDocEditing& doc) const;  // once the pass has ended
   TBackgroundSpelling::TProgress Step(TDocEditing& doc);
   // What the last step has found. Propose asks the user, and changes the language if he agrees.
   bool HasProposal() const { return proposal_ != 0; }

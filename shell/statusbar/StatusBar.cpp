@@ -227,14 +227,14 @@ void TStatusBar::Paint() {
   Canvas.FillRectWithColor(Look().Divider, {0, 0, client.right, Look().Line});
   if (!progress_.empty()) return PaintProgress();
   if (!message_.empty()) return PaintText({LookPixels(12), 0, client.right, client.bottom}, message_, Look().Text);
-  const TDoc* doc = ActiveDocument();
+  TDoc* doc = ActiveDocument();
   if (!doc) return;
   for (int i = 0; i < StatusPanelCount; i++) {
     if (!IsRectEmpty(&panels_[i].Rect)) PaintPanel(*doc, TStatusPanel(i));
   }
 }
 
-void TStatusBar::PaintPanel(const TDoc& doc, TStatusPanel panel) {
+void TStatusBar::PaintPanel(TDoc& doc, TStatusPanel panel) {
   const RECT rect = GetPanelRect(panel);
   const HDC dc = Canvas.GetHandle();
   if (panel == pnZoomSlider) return GetSlider().Paint(Canvas, sliderHot_, sliderPressed_);

@@ -65,7 +65,7 @@ class TStatusBar : public TCustomControl {
   int MeasurePanel(const TDoc& doc, int panel, const std::string& text);
   void PlacePanels();
   void UpdateBlinking();
-  void PaintPanel(const TDoc& doc, TStatusPanel panel);
+  void PaintPanel(TDoc& doc, TStatusPanel panel);
   void PaintTarget(const TDoc& doc, const RECT& rect);
   void PaintText(const RECT& rect, std::string_view text, COLORREF color);
   void PaintProgress();

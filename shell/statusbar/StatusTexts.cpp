@@ -109,7 +109,7 @@ std::vector<int> ListStateIcons(const TDoc& doc) {
 }
 
 // Three pictures take turns while the pass goes through the document.
-int GetSpellingGlyph(const TDoc& doc) {
+int GetSpellingGlyph(TDoc& doc) {
   const TSpellingState state = BackgroundSpelling().GetState(doc);
   constexpr int ParsPerPicture = 200;
   if (state == spsRunning) return glSpellingWait1 + BackgroundSpelling().CountCheckedPars() / ParsPerPicture % 3;
@@ -133,7 +133,7 @@ std::string GetStatusText(TDoc& doc, int panel, const TTextCounter& counter) {
     case pnTyping:
       return TypingModes[TDocForm::Overtyping];
     case pnLanguage: {
-      const int32_t language = doc.CaretCharFormat[cpLanguage];
+      const int32_t language = doc.GetCaretCharFormat()[cpLanguage];
       return language == Unset ? "" : GetLanguageName(language);
     }
     case pnChars:

@@ -11,4 +11,4 @@ std::string GetStatusText(TDoc& doc, int panel, const TTextCounter& counter);  /
 std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter);
 std::vector<int> ListStateIcons(const TDoc& doc);  // numbers in StateIcons
 bool OffersBookmarks(TDoc& doc);
-int GetSpellingGlyph(const TDoc& doc);
+int GetSpellingGlyph(TDoc& doc);

@@ -135,7 +135,7 @@ class CommandTest : public DocFormTest {
                                 int64_t{GetClipboardSequenceNumber()},
                                 static_cast<int64_t>(ParFormatClipboard.Format.Hash()),
                                 static_cast<int64_t>(TypingTool.Format.Hash()),
-                                static_cast<int64_t>(Doc.InsertFormat.Hash()),
+                                static_cast<int64_t>(Doc.GetCaretCharFormat().Hash()),
                                 int64_t{RecentDocsList.Count() + InsertDocsList.Count()},
                                 int64_t{InsertPicsList.Count() + DocPathsList.Count()},
                                 int64_t{LastChoices.NavObjType},

@@ -32,7 +32,7 @@ TEST_F(CommandTest, TheKeyOfATemplateAppliesItOrLoadsThePainter) {
   Doc.Select(0, 3, 0, 7);
   GetHotKeyManager().KeyDown(ssCtrl | ssAlt, VK_F1 + 8);
   EXPECT_EQ(Selected(), u"deux");
-  EXPECT_EQ(Doc.CaretCharFormat[cpBold], 1);
+  EXPECT_EQ(Doc.GetCaretCharFormat()[cpBold], 1);
   EXPECT_EQ(Doc.CaretParFormat[ppAlignment], paRight);
   Doc.Undo();
   EXPECT_EQ(DumpDocument(Doc), before);

@@ -24,7 +24,7 @@ TEST_F(CommandTest, TheNextCharacterLooksAsTheToolbarShows) {
   Open();
   AnswerDialogs();
   Doc.SelectionChanged();
-  const auto shown = [&] { return TShown(Doc.CaretCharFormat); };
+  const auto shown = [&] { return TShown(Doc.GetCaretCharFormat()); };
   const auto write = [&](uint32_t seed) {
     std::mt19937 random(seed);
     std::string done = "seed " + std::to_string(seed) + ":";

@@ -184,7 +184,7 @@ TEST_F(CommandTest, APictureAmongInsertedFilesIsOne) {
     return std::vector{Fixture("pictures/bmp24.bmp"), Fixture("pictures/bmp1.bmp")};
   };
   ASSERT_TRUE(ExecuteCommand(cmInsertFile));
-  EXPECT_EQ(DumpDocument(Doc), "{shape}¶\n{shape}¶\n");
+  EXPECT_EQ(DumpDocument(Doc), "{Size 20}{shape}¶\n{Size 20}{shape}¶\n");
 }
 
 TEST_F(CommandTest, ARuleGetsAParagraphOfItsOwn) {

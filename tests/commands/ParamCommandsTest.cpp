@@ -82,7 +82,7 @@ TEST_F(ParamCommandsTest, ValuesAreKeptInTheirLimitsAndThoseInForceChangeNothing
     EXPECT_EQ(Doc.Zoom, zoom);
   }
   Doc.Select(0, 0, 0, 3);
-  ExecuteParamCommand(cmSetSize, {.Value = Doc.CaretCharFormat[cpSize]});
+  ExecuteParamCommand(cmSetSize, {.Value = Doc.GetCaretCharFormat()[cpSize]});
   ExecuteParamCommand(cmSetFont, {u"Nulle part"});
   ExecuteParamCommand(cmSetOutlineLevel, {.Value = BodyText});
   EXPECT_FALSE(Doc.CanUndo());

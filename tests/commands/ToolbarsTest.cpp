@@ -87,7 +87,7 @@ TEST_F(ToolbarsTest, ButtonsRunTheirCommandsAndShowWhatCanBeDone) {
   Refresh();
   EXPECT_TRUE(Bars->FindItem(cmCut)->GetEnabled());
   ClickOn(cmBold);
-  EXPECT_EQ(Doc.CaretCharFormat[cpBold], 1);
+  EXPECT_EQ(Doc.GetCaretCharFormat()[cpBold], 1);
   ClickOn(cmCut);
   EXPECT_EQ(Text(), u"");
 }
@@ -111,7 +111,7 @@ TEST_F(ToolbarsTest, BoxesShowTheSelectionAndChangeIt) {
     }
     User.KeyUp(each.Key);
     Run();
-    EXPECT_EQ(Doc.CaretCharFormat[cpSize], each.Size);
+    EXPECT_EQ(Doc.GetCaretCharFormat()[cpSize], each.Size);
     EXPECT_TRUE(Form->HasFocus());
     EXPECT_EQ(Text(), u"Objet");
   }
@@ -143,7 +143,7 @@ TEST_F(ToolbarsTest, WhatFindsNoRoomShowsWhileTheMouseRestsOnItsBar) {
   moveTo(away, 3);  // a slip of the hand
   EXPECT_TRUE(Shows(cmSmallCaps));
   ClickOn(cmSmallCaps);
-  EXPECT_EQ(Doc.CaretCharFormat[cpSmallCaps], 1);
+  EXPECT_EQ(Doc.GetCaretCharFormat()[cpSmallCaps], 1);
   moveTo(away, 6);
   EXPECT_FALSE(Shows(cmSmallCaps));
   EXPECT_TRUE(Bars->IsBandIdle());
@@ -187,12 +187,12 @@ TEST_F(ToolbarsTest, ArrowsOfferColoursAndUnderlines) {
   Doc.SelectStory();
   Refresh();
   Choose(cmUnderline, {VK_DOWN, VK_DOWN, VK_DOWN, VK_DOWN, VK_RETURN});
-  EXPECT_EQ(Doc.CaretCharFormat[cpUnderline], ulDouble);
+  EXPECT_EQ(Doc.GetCaretCharFormat()[cpUnderline], ulDouble);
 
   ColorPalette = BuiltinPalette();
   LastChoices.FontCol = ColorPalette[1];
   Choose(cmFontColorTool, {VK_DOWN, VK_ESCAPE});
-  EXPECT_EQ(Doc.CaretCharFormat[cpColor], AutoColor);
+  EXPECT_EQ(Doc.GetCaretCharFormat()[cpColor], AutoColor);
   Choose(cmFontColorTool, {VK_DOWN, VK_RIGHT, VK_RETURN});
   EXPECT_EQ(Doc.GetCharFormatAtOffset(0, 2)[cpColor], ColorPalette[10]);
   EXPECT_EQ(LastChoices.FontCol, ColorPalette[10]);

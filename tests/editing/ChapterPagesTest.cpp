@@ -120,7 +120,6 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
           const std::vector<THeading> headings = ListHeadings(doc);
           TOutline outline(doc, headings, 8);
           outline.SelectOnly(from);
-          doc.InsertFormat[cpBold] = 1;  // the caret stands in a heading
           std::vector<TChapter> moved = chapters;
           moved.erase(moved.begin() + from);
           if (place == 5) {

@@ -195,7 +195,7 @@ TEST(DropCaps, WhatIsPutInFrontJoinsItOrStandsAbove) {
     doc.Act([&] {
       if (inserted != "picture") return doc.Do.TypeText(inserted == "Enter" ? u"\r" : u"«");
       TTextBlock block;
-      block.Tail.AddWholeFormat(doc.CaretCharFormat);
+      block.Tail.AddWholeFormat(doc.GetCaretCharFormat());
       block.Tail.AddTag(tkShape, doc.Shapes.Add(std::make_unique<TShape>(doc))->Handle());
       doc.Do.InsertBlock(block);
     });

@@ -407,6 +407,19 @@ TEST(Typing, ASignStaysInAMissingFontAndNeverTakesOneOfSymbols) {
   }
 }
 
+TEST(Typing, TextLooksAsItsPlaceHoweverTheCaretCameThere) {
+  TTestDoc doc;
+  TDocBuilder(doc).Text(u"ab ").Format({{cpBold, 1}}).Text(u"gras").Format({{cpBold, 0}}).Par();
+  doc.SetCaretAt(0, 7);
+  ASSERT_EQ(doc.GetCaretCharFormat()[cpBold], 1);
+  doc.Do.Run(daTypeText, [&] {
+    doc.Caret = {0, 1};
+    doc.TypeText(u"x");
+  });
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[cpBold], 0);
+  EXPECT_EQ(doc.GetCaretCharFormat()[cpBold], 0);
+}
+
 TEST(Typing, TextBesideALoneSignOfASymbolFontIsText) {
   const auto symbols = static_cast<int32_t>(FontManager->GetRegFont(u"Wingdings", 2)->Handle());
   const struct {
@@ -426,7 +439,7 @@ TEST(Typing, TextBesideALoneSignOfASymbolFontIsText) {
     doc.SetCaretAt(0, from);
     if (from < to) doc.Selection = MakeParFragment(0, from, to);
     if (chosen) {
-      TCharFormat format = doc.CaretCharFormat;
+      TCharFormat format = doc.GetCaretCharFormat();
       format[cpFont] = symbols;
       ChooseNextFormat(doc, format);
     }
@@ -446,7 +459,7 @@ TEST(Typing, TextBehindASignThatNeededAnotherFontHasThatOfTheText) {
     TDocBuilder(doc).Format({{cpFont, other}}).Text(u"\u2713").Format({{cpFont, DefaultCharFormat()[cpFont]}}).Par();
     doc.SetCaretAt(0, 1);
     if (chosen) {
-      TCharFormat format = doc.CaretCharFormat;
+      TCharFormat format = doc.GetCaretCharFormat();
       format[cpFont] = other;
       ChooseNextFormat(doc, format);
       doc.Do.TypeText(u"\u2713");
@@ -724,7 +737,7 @@ TEST(Spacing, ALineUnderAWordEndsWithIt) {
     builder.Format({{cpUnderline, first}}).Text(u"un").Format({{cpUnderline, 1 - first}}).Text(u"trois");
     builder.Format({{cpUnderline, 0}}).Par();
     doc.SetCaretAt(0, 2);
-    doc.InsertText(u"deux", {0, 2}, ifAdjustSpaces);
+    doc.InsertText(u"deux", {0, 2}, DefaultCharFormat(), ifAdjustSpaces);
     ASSERT_EQ(Text(doc), u"un deux trois|");
     for (const int32_t blank : {2, 7}) EXPECT_EQ(doc.Pars[0]->GetPlainFormat(blank + 1)[cpUnderline], 0) << first;
   }

@@ -619,7 +619,7 @@ TEST(Tables, TextTypedBesideARowLooksLikeItsCell) {
   doc.Do.TypeText(u"x");
   EXPECT_EQ(DumpPar(*doc.Pars[2]), "{Bold 1}xb{cell}  InTable 1");
   doc.SetCaretAt(1, 0);
-  EXPECT_EQ(doc.CaretCharFormat[cpBold], 1);
+  EXPECT_EQ(doc.GetCaretCharFormat()[cpBold], 1);
   doc.Do.FormatFont({{cpItalic, 1}});
   doc.Do.TypeText(u"y");
   EXPECT_EQ(DumpPar(*doc.Pars[2]), "{Bold 1}{Italic 1}y{Italic 0}xb{cell}  InTable 1");

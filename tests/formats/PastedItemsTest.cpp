@@ -485,7 +485,7 @@ TEST(Paste, APreparedItemBlendsIn) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\fs40\\i ab\\par}"));
   doc.SetCaretAt(0, 1);
-  ChooseNextFormat(doc, doc.CaretCharFormat);  // as after Enter
+  ChooseNextFormat(doc, doc.GetCaretCharFormat());  // as after Enter
   Paste(doc, {.Data = "{\\rtf1\\b\\fs20 X\\b0 Y}", .Prepared = piBlend, .PartialWords = true});
   const TCharFormat format = doc.Pars[0]->GetPlainFormat(2);
   EXPECT_EQ(std::tuple(format[cpBold], format[cpItalic], format[cpSize]), std::tuple(1, 1, 40));

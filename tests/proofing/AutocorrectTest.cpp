@@ -256,7 +256,7 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("www.a.fr?p=1/2 ")), "...............");
   const auto root = Typed("[A]");
   root->SetCaretAt(0, 3);
-  TCharFormat raised = root->CaretCharFormat;
+  TCharFormat raised = root->GetCaretCharFormat();
   raised[cpVertPos] = vpSuperscript;
   ChooseNextFormat(*root, raised);
   Type(*root, "1/2 ");

@@ -73,7 +73,6 @@ class ProofingTest : public testing::Test, public THost {
         builder.Text({&c, 1});
     }
     doc->SetCaretAt(0, 0);
-    doc->CaretCharFormat[cpLanguage] = language;
     return doc;
   }
   static std::string TextOf(TDoc& doc) {

@@ -635,10 +635,8 @@ TEST_F(ClipboardTest, ASymbolIsInsertedInTheFontInWhichItIsShown) {
         "cases.rtf", "{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1\\fcharset2 Wingdings;}}\\f0 abc{\\f1\\fs40 \\'a8}\\par}")));
     TDoc& doc = *ActiveDocument();
     doc.Select(0, 3, 0, 4);
-    UpdateCaretCharFormat(doc);
     ExecuteCommand(cmInsertSymbol);
     if (moves) doc.SetCaretAt(0, 1, 0, cfClearSelection);
-    UpdateCaretCharFormat(doc);
     for (const int key : {VK_RETURN, VK_ESCAPE}) User.Key(key);
     App->ProcessMessages();
     doc.UpdateFieldIndex();

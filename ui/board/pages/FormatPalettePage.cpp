@@ -144,9 +144,9 @@ TDisabledReason All(const TCommandCall& call) {
 }
 
 void AddTemplate(const TCommandCall& call) {
-  const TDoc& doc = call.Doc();
+  TDoc& doc = call.Doc();
   chosen = static_cast<int>(Templates().size());
-  GetFormatPalette().AddTemplate(doc.CaretCharFormat, SpansParagraphs(doc) ? doc.CaretParFormat : TParFormat());
+  GetFormatPalette().AddTemplate(doc.GetCaretCharFormat(), SpansParagraphs(doc) ? doc.CaretParFormat : TParFormat());
 }
 
 void EditTemplate(const TCommandCall& call) {

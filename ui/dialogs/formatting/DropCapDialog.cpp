@@ -74,7 +74,6 @@ void TDropCapForm::WriteSample(TDoc& doc) const {
   text += u"… ";
   for (int i = 0; i < 14; i++)
     text += u"Les premières lignes du paragraphe longent la lettrine, les autres passent dessous. ";
-  doc.UpdateInsertFormat({}, true);
   doc.InsertText(text, {});
   doc.FormatFont(doc.GetMainTextRange(), {{cpSize, 16}, {cpColor, RGB(130, 130, 130)}});
   doc.FormatParagraphs(doc.GetMainTextRange(), {{ppAlignment, paJustify}, {ppWidowControl, 0}});

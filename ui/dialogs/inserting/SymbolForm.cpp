@@ -38,8 +38,8 @@ std::u16string TextOf(char32_t code) {
 
 const TRegFont& FaceOf(const TFontChar& symbol) {
   if (!symbol.Font.empty()) return *FontManager->GetRegFont(symbol.Font);
-  const TDoc* doc = GetCommandTargetDoc();
-  return *FontManager->FontOf(doc ? doc->CaretCharFormat : DefaultCharFormat());
+  TDoc* doc = GetCommandTargetDoc();
+  return *FontManager->FontOf(doc ? doc->GetCaretCharFormat() : DefaultCharFormat());
 }
 
 // The characters of a font in rows, one of them chosen.

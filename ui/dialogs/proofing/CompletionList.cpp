@@ -110,8 +110,8 @@ class TWordCompletionForm : public TShadowedForm {
     return accepted;
   }
 
-  void TakeFont(const TDoc& doc) {
-    const TCharFormat& format = doc.CaretCharFormat;
+  void TakeFont(TDoc& doc) {
+    const TCharFormat format = doc.GetCaretCharFormat();
     if (const TRegFont* face = TRegFont::FromHandle(format[cpFont])) Font.SetNameW(face->Name);
     Font.SetHeight(
         std::min(doc.HalfPointsToFontHeight(format[cpSize]), -MulDiv(SmallestFont, ScreenPixelsPerInch, 144)));

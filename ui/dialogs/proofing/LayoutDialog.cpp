@@ -47,7 +47,7 @@ void Convert(const TCommandCall& call) {
     return;
   }
   const bool asks = call.Id == cmConvertLayout;
-  int source = asks ? manager.IndexOfLanguage(call.Doc().CaretCharFormat[cpLanguage]) : manager.CurrentIndex;
+  int source = asks ? manager.IndexOfLanguage(call.Doc().GetCaretCharFormat()[cpLanguage]) : manager.CurrentIndex;
   int target = (source + count - 1) % count;
   if (asks && !ExecuteKeyLayoutConversionDialog(source, target)) return;
   ConvertKeyboardLayout(call.Doc(), manager.Layouts[static_cast<size_t>(source)],
