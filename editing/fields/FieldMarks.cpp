@@ -195,8 +195,6 @@ void TDocEditing::DeleteField(TField& field) {
   const TFragment range = GetFieldRange(field);
   TakeMarksOut(*this, range.End.Par, [&](const TField* met, bool end) { return met == &field; });
   TakeMarksOut(*this, range.Start.Par, [&](const TField* met, bool end) { return met == &field; });
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection = Selection;
 }
 
 std::pair<TContent, TContent> TDocEditing::PartMarks(const TContent& marks, bool apart) const {

@@ -225,11 +225,7 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
   }
   text.Finish();
   for (const int par : resized) FitDropCap(*this, par);
-  if (clearSelection)
-    GetPostActions().Selection.Reset();
-  else
-    GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
+  if (clearSelection) GetPostActions().Selection.Reset();
 }
 
 namespace {
@@ -302,8 +298,6 @@ void StepCharProperty(TDocEditing& doc, const TCompoundFragment& ranges, int del
   }
   text.Finish();
   for (const int par : resized) FitDropCap(doc, par);
-  doc.GetPostActions().Selection = doc.Selection;
-  doc.GetPostActions().Caret = doc.Caret;
 }
 
 }  // namespace

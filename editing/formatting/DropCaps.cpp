@@ -189,8 +189,6 @@ void TDocEditing::FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapR
     pars.erase(std::unique(pars.begin(), pars.end()), pars.end());
   }
   for (const int par : pars) BuildDropCap(*this, par, request);
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection = Selection;
 }
 
 void RemoveDropCap(TDocEditing& doc, TField& dropCap) {

@@ -109,8 +109,6 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
     }
     PutIntoList(*this, par, list, level, agreed);
   }
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
 }
 
 bool TDocEditing::ListCoveredBySelection(const TAutoList& list, int32_t level) {
@@ -149,7 +147,6 @@ TIndents PlainIndentsNear(TDocEditing& doc, int first, int last) {
 }  // namespace
 
 void RemoveListFormat(TDocEditing& doc, const TCompoundFragment& ranges) {
-  bool changed = false;
   for (const TFragment& range : ranges) {
     for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
       const TParFormat old = doc.Pars[first]->Format;
@@ -164,12 +161,8 @@ void RemoveListFormat(TDocEditing& doc, const TCompoundFragment& ranges) {
       request.Set(ppListLevel, 0);
       if (!doc.StateFlags[sfConvertingListToText]) SetIndents(request, PlainIndentsNear(doc, first, last));
       FormatEachParagraph(doc, TFragment{{first, 0}, doc.GetParEndPos(last)}, request);
-      changed = true;
     }
   }
-  if (!changed) return;
-  doc.GetPostActions().Selection = doc.Selection;
-  doc.GetPostActions().Caret = doc.Caret;
 }
 
 void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definition) {
@@ -190,8 +183,6 @@ void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definiti
       PutIntoList(doc, par, list, level, agreed);
     }
   }
-  doc.GetPostActions().Selection = doc.Selection;
-  doc.GetPostActions().Caret = doc.Caret;
 }
 
 bool TDocEditing::FormatListLevel(bool larger, bool apply) {

@@ -140,8 +140,6 @@ void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& r
   if (request.IsClear()) return;
   if (!ranges.IsCaretOnly()) ranges.Normalize();
   FormatEachParagraph(*this, ranges, request);
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
 }
 
 namespace {
@@ -189,8 +187,6 @@ void StepParProperty(TDocEditing& doc, TCompoundFragment ranges, int delta, TPar
       FormatEachParagraph(doc, TFragment{{first, 0}, doc.GetParEndPos(last)}, request);
     }
   }
-  doc.GetPostActions().Selection = doc.Selection;
-  doc.GetPostActions().Caret = doc.Caret;
 }
 
 std::pair<TCharFormat, TParFormat> FormatOf(const TStyle& style) {
@@ -221,8 +217,6 @@ void TDocEditing::ResetToStyleFormat(const TCompoundFragment& ranges, bool chara
     }
   }
   for (const auto& [style, runs] : texts) FormatFont(runs, FormatOf(*style).first);
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
 }
 
 void TDocActions::StepParProperty(int delta, TParStep what) {

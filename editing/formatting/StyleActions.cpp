@@ -188,8 +188,6 @@ void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withForma
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= range.End.Par && look.Pars[ppList] > 0; par++) GoOnCountingAnew(*this, par);
   }
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
 }
 
 // --- Changing the styles
@@ -318,8 +316,6 @@ void TDocEditing::ModifyStyles(TStyleChange change) {
     RenameStylesInFields(*this, old, change);
   }
   if (change.ApplyStyle >= 0) ApplyStyle(Selection, change.ApplyStyle, true);
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
 }
 
 namespace {

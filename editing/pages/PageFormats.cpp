@@ -104,8 +104,6 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     carried.GoAlong();
     FitToRoom(*this, room);
   }
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection = Selection;
 }
 
 void TDocEditing::FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable) {
@@ -121,6 +119,4 @@ void TDocEditing::FormatTabs(const TCompoundFragment& ranges, int32_t interval, 
     request.Set(ppTabs, tabTable);
     FormatParagraphs(ranges, request);
   }
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection = Selection;
 }

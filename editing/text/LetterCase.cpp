@@ -160,6 +160,4 @@ void ChangeLetters(TDocEditing& doc, const TCompoundFragment& ranges, const TLet
     }
   }
   finish();
-  doc.GetPostActions().Selection = doc.Selection;
-  doc.GetPostActions().Caret = doc.Caret;
 }
