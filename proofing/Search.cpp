@@ -10,6 +10,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
@@ -339,8 +340,7 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
     if (style >= 0) doc_.ApplyStyle(pars, style);
     if (!replacement.ParFormat.IsClear()) doc_.FormatParagraphs(pars, replacement.ParFormat);
     if (!text.IsCaretOnly()) doc_.FormatFont(text, replacement.CharFormat);
-    doc_.GetPostActions().Caret = doc_.Caret;
-    doc_.GetPostActions().Selection.Reset();
+    LeaveCaretAt(doc_, doc_.Caret);
   };
   const TFlagScope replacing(doc_, {sfKeepLanguage});
   doc_.Do.Run(

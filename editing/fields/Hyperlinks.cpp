@@ -14,6 +14,7 @@
 #include "editing/Refusals.h"
 #include "editing/fields/Bookmarks.h"
 #include "editing/fields/LinkHistory.h"
+#include "editing/text/CaretScope.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Environment.h"
@@ -89,8 +90,7 @@ void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_
       doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), part, doc.LastMark, doc.LastMark);
     if (!IsFragmentEmpty(range)) doc.FormatFont(TCompoundFragment(range), EditOptions.HLinkFormat);
   }
-  doc.GetPostActions().Caret = doc.Caret;
-  doc.GetPostActions().Selection.Reset();
+  LeaveCaretAt(doc, doc.Caret);
 }
 
 // The text stays, and looks like what stands beside it; another link doesn't count.
@@ -115,8 +115,7 @@ void RemoveHyperlink(TDocEditing& doc, TField& link) {
   if (!IsFragmentEmpty(range)) {
     doc.FormatFont(TCompoundFragment(range), {{cpUnderline, around[cpUnderline]}, {cpColor, around[cpColor]}});
   }
-  doc.GetPostActions().Selection.Reset();
-  doc.GetPostActions().Caret = doc.Caret;
+  LeaveCaretAt(doc, doc.Caret);
 }
 
 namespace {

@@ -13,6 +13,7 @@
 #include "editing/formatting/Lists.h"
 #include "editing/formatting/NearLists.h"
 #include "editing/formatting/TypedMarks.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/ParFormatStep.h"
@@ -294,8 +295,7 @@ void ConvertListNumbersToText(TDocEditing& doc, const TAutoList& list) {
   doc.Caret = caret;
   const TFlagScope keepIndents(doc, {sfConvertingListToText});
   RemoveAutoList(doc, list);
-  doc.GetPostActions().Selection.Reset();
-  doc.GetPostActions().Caret = doc.Caret;
+  LeaveCaretAt(doc, doc.Caret);
 }
 
 // "Il comprend :" begins numbers of its own, unless the list behind is that already.

@@ -5,6 +5,7 @@
 #include "document/model/FieldTypes.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CaretScope.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
 
@@ -90,8 +91,7 @@ void PutGeneratedText(TDocEditing& doc, int par, TParList&& pars, const TField& 
   doc.Selection.Reset();
   doc.ReplacePars(par, 0, std::move(pars), stMainText);
   if (old) DeleteGeneratedText(doc, *old);
-  doc.GetPostActions().Caret = doc.Caret = behind ? TDocPos{last + 1, 0} : TDocPos{last, doc.GetParLength(last) - 1};
-  doc.GetPostActions().Selection.Reset();
+  LeaveCaretAt(doc, behind ? TDocPos{last + 1, 0} : TDocPos{last, doc.GetParLength(last) - 1});
 }
 
 void DeleteGeneratedText(TDocEditing& doc, TField& field) {

@@ -8,6 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/text/CaretScope.h"
 #include "foundation/settings/ToolOptions.h"
 
 namespace {
@@ -127,8 +128,7 @@ void MakeEnvelope(TDocEditing& doc, const TEnvelope& envelope, const TStyleList&
     WriteAddress(doc, WithoutLastBreaks(envelope.Address), siEnvelopeAddress, at.DA_Left,
                  std::max(0, ShareOf(at.Height, at.DA_Top) - used));
     doc.SetPosBeforeParMark(doc.Caret, doc.GetStoryEnd(stMainText));
-    doc.GetPostActions().Caret = doc.Caret;
-    doc.GetPostActions().Selection.Reset();
+    LeaveCaretAt(doc, doc.Caret);
   });
 }
 

@@ -12,6 +12,7 @@
 #include "editing/formatting/StyleLook.h"
 #include "editing/pages/NoteLook.h"
 #include "editing/pages/Notes.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/NewParagraphs.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/managers/Fonts.h"
@@ -144,8 +145,7 @@ void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std
   text.AddTag(tkFieldEnd, note->Handle());
   doc.ReplacePars(place, 0, std::move(pars), endnote ? stEndnotes : stFootnotes);
   doc.Caret = {place, doc.GetParLength(place) - 1};
-  doc.GetPostActions().Caret = doc.Caret;
-  doc.GetPostActions().Selection.Reset();
+  LeaveCaretAt(doc, doc.Caret);
 }
 
 // The notes go to the end of the other story, and from there to their places.
@@ -186,8 +186,7 @@ void ConvertNotes(TDocEditing& doc, const TList<TField*>& listed) {
   }
   doc.Commit(std::make_unique<TRenumberNotesOperation>(doc));
   doc.SortNoteStories();
-  doc.GetPostActions().Caret = doc.Caret = doc.GetFieldRange(shown).Start;
-  doc.GetPostActions().Selection.Reset();
+  LeaveCaretAt(doc, doc.GetFieldRange(shown).Start);
 }
 
 }  // namespace

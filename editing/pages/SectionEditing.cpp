@@ -17,6 +17,7 @@
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/PictureRoom.h"
@@ -198,8 +199,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   for (TField* header : unused) DeleteHeaderFooter(*header);
   FitPictures(*this, pictures);
   carried.GoAlong();
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection.Reset();
+  LeaveCaretAt(*this, Caret);
 }
 
 // --- Formats
@@ -353,8 +353,7 @@ void ForSectionScope(TDocEditing& doc, TApplyScope scope, const std::function<vo
     }
   }
   doc.Selection.Reset();
-  doc.GetPostActions().Selection.Reset();
-  doc.GetPostActions().Caret = doc.Caret = caret;
+  LeaveCaretAt(doc, caret);
 }
 
 // Pages that look different begin on a sheet of their own. Adds the sections that now end with their page.

@@ -11,6 +11,7 @@
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/Deletion.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
@@ -159,8 +160,7 @@ void LinkHeaderToPrevious(TDocEditing& doc) {
   doc.SetSectHeaders(section, headers);
   if (!inherited) doc.DeleteHeaderFooter(shown);
   doc.EditedField = FindShownHeader(doc, &section, slot);
-  doc.GetPostActions().Caret = doc.Caret = doc.GetEditedFieldRange().Start;
-  doc.GetPostActions().Selection.Reset();
+  LeaveCaretAt(doc, doc.GetEditedFieldRange().Start);
 }
 
 }  // namespace

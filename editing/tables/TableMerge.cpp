@@ -9,6 +9,7 @@
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/text/CaretScope.h"
 
 namespace {
 
@@ -213,6 +214,5 @@ void SplitTable(TDocEditing& doc) {
   if (first > 0 && doc.IsInTable(first - 1))
     doc.FormatTableRows(first - 1, {});  // it may be narrower than the whole was
   doc.NormalizeTable(first + 1);
-  doc.Caret = doc.GetPostActions().Caret = {first, 0};
-  doc.GetPostActions().Selection.Reset();
+  LeaveCaretAt(doc, {first, 0});
 }

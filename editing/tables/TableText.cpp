@@ -12,6 +12,7 @@
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/tables/TextForTable.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/NewParagraphs.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Tabs.h"
@@ -301,8 +302,7 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
   }
   InsertBlock(std::move(block), pos);
   GetFittedTable(*this, pos.Par);
-  Caret = GetPostActions().Caret = {pos.Par, 0};
-  GetPostActions().Selection.Reset();
+  LeaveCaretAt(*this, {pos.Par, 0});
 }
 
 namespace {

@@ -1,11 +1,18 @@
-// Caret and selection, as an edit has placed them so far, are the same again at the end of the scope: for what it does
-// elsewhere, or to the look of its text.
+// Where an edit leaves the caret and the selection.
 #pragma once
 
 #include <utility>
 
 #include "editing/DocEditing.h"
+#include "editing/text/CaretScope.h"
 
+// For the end of an edit: the caret is there afterwards, and nothing is selected.
+inline void LeaveCaretAt(TDocEditing& doc, const TDocPos& pos) {
+  doc.Caret = doc.GetPostActions().Caret = pos;
+  doc.GetPostActions().Selection.Reset();
+}
+
+// They are the same again at the end of the scope, as the edit has placed them so far: for what it does elsewhere.
 class TCaretScope {
  public:
   explicit TCaretScope(TDocEditing& doc)

@@ -1,4 +1,5 @@
 #include "editing/text/InsertCharacter.h"
+#include "editing/text/CaretScope.h"
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
@@ -35,8 +36,7 @@ TCharFormat TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face,
     TField* symbol = doc.NewField(fkField, ftSymbol, BuildSymbolField(static_cast<int>(code), face->Name));
     doc.InsertFieldMarks(*symbol, range, TDocEditing::LastMark, TDocEditing::FirstMark);
   }
-  doc.GetPostActions().Caret = doc.Caret = end;
-  doc.GetPostActions().Selection.Reset();
+  LeaveCaretAt(doc, end);
   return next;
 }
 

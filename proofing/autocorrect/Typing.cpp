@@ -5,6 +5,7 @@
 #include "document/view/CaretFormat.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/SpaceAtGap.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/DocFormats.h"
@@ -67,8 +68,7 @@ bool BringSignBack(TDocEditing& doc, const TDocPos& pos) {
   doc.Do.Run(daAutoCorrectTyped, [&] {
     const TFlagScope plain(doc, {sfKeepLanguage});
     doc.ReplaceText(MakeParFragment(pos.Par, 0, 0), sign.Text);
-    doc.GetPostActions().Caret = doc.Caret = caret;
-    doc.GetPostActions().Selection.Reset();
+    LeaveCaretAt(doc, caret);
   });
   return true;
 }
@@ -178,8 +178,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
     doc.Caret = doc.IsInTable(pos.Par) != wasInTable ? TDocPos{pos.Par, 0}
                 : caret.Par == pos.Par               ? TDocPos{caret.Par, doc.GetParLength(caret.Par) - fromEnd}
                                                      : caret;
-    doc.GetPostActions().Caret = doc.Caret;
-    doc.GetPostActions().Selection.Reset();
+    LeaveCaretAt(doc, doc.Caret);
     ChooseNextFormat(doc, format);  // neither raised nor a link
     OweSpace(doc, owedSpace);
   });
