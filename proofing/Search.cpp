@@ -1,5 +1,4 @@
 #include "proofing/Search.h"
-#include "formats/paste/Copy.h"
 
 #include <algorithm>
 
@@ -14,6 +13,7 @@
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
+#include "formats/paste/Copy.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 #include "proofing/Replacing.h"

@@ -89,6 +89,7 @@ void TDocModel::StructureChanged() {
 }
 
 void TDocModel::StructureChanged(int first, int oldCount, int newCount) {
+  TextChanges++;
   ClearTableCaches();
   StateFlags.set(sfFieldIndexStale);
   StateFlags.set(sfDocMapStale);

@@ -114,6 +114,6 @@ void TDocActions::SetOutlineLevel(int level) {
         if (key(first).first != level) doc_.SetOutlineLevel(first, last, level);
       }
     }
-    doc_.Selection = doc_.GetPostActions().Selection = selection;
+    doc_.Selection = selection;
   });
 }

@@ -107,6 +107,7 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
       Caret = caret;
       if (Caret.Par == par) Caret.Offset = std::max(0, Caret.Offset - typed);
       Selection.ShiftInPar({par, 0}, typed, 0);
+      LeaveCaretAndSelection(*this);
     }
     PutIntoList(*this, par, list, level, agreed);
   }

@@ -527,8 +527,6 @@ TFragment GetArea(TDocEditing& doc) { return doc.EditedField ? doc.GetEditedFiel
 
 // What joins a list takes the indents there; what comes from such a one stands where it stood on the line.
 void CountAsRead(TDocEditing& doc, const TComers& comers) {
-  const TDocPos caret = doc.GetPostActions().Caret;
-  const TCompoundFragment selection = doc.GetPostActions().Selection;
   const TFragment story = GetArea(doc);
   TReader reader(doc, comers, story);
   std::map<const TAutoList*, TLevelIndents> indents;
@@ -550,8 +548,6 @@ void CountAsRead(TDocEditing& doc, const TComers& comers) {
     }
     if (!comers.IsPassing(par) || comers.Lists.contains(doc.Pars[par]->GetList())) reader.Read(par);
   }
-  doc.GetPostActions().Caret = caret;
-  doc.GetPostActions().Selection = selection;
 }
 
 }  // namespace

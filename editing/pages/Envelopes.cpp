@@ -1,9 +1,9 @@
 #include "editing/pages/Envelopes.h"
-#include "document/view/CaretFormat.h"
 
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "document/view/CaretFormat.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"

@@ -8,6 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/places/FollowedSelection.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -87,8 +88,7 @@ void SetFastPlace(TDocEditing& doc, int number) {
         const std::vector<TField*> marks = NewMarks(doc, ranges.Count());
         MarkPlaces(doc, ukFastNavigation, {ranges.begin(), ranges.end()}, marks);
         for (const TField* mark : marks) slot.Marks.push_back(mark->Handle());
-        doc.GetPostActions().Caret = doc.Caret;
-        doc.GetPostActions().Selection = doc.Selection;
+        LeaveCaretAndSelection(doc);
       },
       ukFastNavigation);
   SlotOf(number) = std::move(slot);

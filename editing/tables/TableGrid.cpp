@@ -373,13 +373,7 @@ void LeaveUncounted(TDocEditing& doc, int par, const std::vector<TCellRef>& cell
     if (text.GetList() && text.GetList()->IsNumberedLevel(text.Format[ppListLevel]))
       counted.Gather(doc.GetParRange(table.Cells[at].First));
   }
-  if (counted.IsCaretOnly()) return;
-  TPostActions& after = doc.GetPostActions();
-  const TDocPos caret = after.Caret;
-  const TCompoundFragment selection = after.Selection;
-  RemoveListFormat(doc, counted);
-  after.Caret = caret;
-  after.Selection = selection;
+  if (!counted.IsCaretOnly()) RemoveListFormat(doc, counted);
 }
 
 namespace {

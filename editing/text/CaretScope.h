@@ -4,12 +4,17 @@
 #include <utility>
 
 #include "editing/DocEditing.h"
-#include "editing/text/CaretScope.h"
 
 // For the end of an edit: the caret is there afterwards, and nothing is selected.
 inline void LeaveCaretAt(TDocEditing& doc, const TDocPos& pos) {
   doc.Caret = doc.GetPostActions().Caret = pos;
   doc.GetPostActions().Selection.Reset();
+}
+
+// And here both stay as they are by now, wherever the parts of the edit have left them.
+inline void LeaveCaretAndSelection(TDocEditing& doc) {
+  doc.GetPostActions().Caret = doc.Caret;
+  doc.GetPostActions().Selection = doc.Selection;
 }
 
 // They are the same again at the end of the scope, as the edit has placed them so far: for what it does elsewhere.

@@ -1,5 +1,4 @@
 #include "editing/text/InsertCharacter.h"
-#include "editing/text/CaretScope.h"
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
@@ -9,6 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"

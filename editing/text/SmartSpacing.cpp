@@ -1,11 +1,11 @@
 // The spaces where an edit brings two pieces of text together: words that would touch get one, and one too many goes.
 #include "editing/text/SmartSpacing.h"
-#include "document/view/CaretFormat.h"
 
 #include <algorithm>
 #include <map>
 
 #include "document/model/SymbolText.h"
+#include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/PrimaryLanguages.h"

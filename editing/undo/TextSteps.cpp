@@ -190,7 +190,6 @@ bool MayNameObjects(const TPar& par) {
 }  // namespace
 
 void TInsDelParsOperation::Undo() {
-  Doc.TextChanges++;
   const std::optional<TSharedText> shared = FindSharedText(Doc, first_, count_, other_);
   const bool handsOver = shared && PrepareHandover(Doc, first_, count_, other_, *shared);
   if (!handsOver) {

@@ -6,14 +6,13 @@
 #include "editing/fields/Prompts.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/places/CollapsedText.h"
+#include "editing/text/CaretScope.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Tables.h"
 
 void PlaceCaret(TDocFiles& doc, const TDocPos& pos) {
   doc.Selection.Reset();
-  doc.Caret = pos;
-  doc.GetPostActions().Caret = pos;
-  doc.GetPostActions().Selection.Reset();
+  LeaveCaretAt(doc, pos);
 }
 
 void Choose(TDocFiles& doc, const TFragment& range) {

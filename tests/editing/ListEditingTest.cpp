@@ -62,6 +62,15 @@ TEST(ListEditing, TypedBulletsAndNumbersGo) {
   EXPECT_EQ(Labels(doc), "1. 2. 3. - 4. 5.");
   ASSERT_TRUE(doc.FindBookmark(u"b"));
   EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"b")), MakeParFragment(0, 0, 2));
+  EXPECT_EQ(doc.Selection, TCompoundFragment({{0, 0}, doc.GetParEndPos(5)}));
+}
+
+TEST(ListEditing, TheCaretStaysInItsWordWhenATypedBulletGoes) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"* deux");
+  doc.PutCaret(0, 4);
+  doc.Do.ApplyAutoList(Numbers());
+  EXPECT_EQ(doc.Caret, (TDocPos{0, 2}));
 }
 
 TEST(ListEditing, OnlyWhatCountsIsANumber) {
