@@ -359,7 +359,7 @@ void GoIntoFirstCell(TDocEditing& doc) {
 
 void TDocEditing::PrepareSelectionForTyping() {
   const auto collapse = [&](const TDocPos& pos) {
-    Caret = pos;
+    Caret = {pos.Par, std::min(pos.Offset, GetParLength(pos.Par) - 1)};  // nothing is typed behind a mark
     Selection.Reset();
   };
   if (Selection.Count() > 1) LeaveWhatTakesNoText(*this);

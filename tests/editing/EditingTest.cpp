@@ -420,6 +420,15 @@ TEST(Typing, TextLooksAsItsPlaceHoweverTheCaretCameThere) {
   EXPECT_EQ(doc.GetCaretCharFormat()[cpBold], 0);
 }
 
+TEST(Typing, TextBehindSeveralSelectedParagraphsLooksLikeThatOfTheFirst) {
+  TTestDoc doc;
+  TDocBuilder(doc).Text(u"ab").Format({{cpSize, 40}}).Par().Par(u"c").Par(u"d");
+  doc.Selection = TCompoundFragment(doc.GetParRange(0));
+  doc.Selection.Add(doc.GetParRange(2));
+  doc.Do.TypeText(u"x");
+  EXPECT_EQ(DumpPar(*doc.Pars[0]), "abx{Size 40}¶");
+}
+
 TEST(Typing, TextBesideALoneSignOfASymbolFontIsText) {
   const auto symbols = static_cast<int32_t>(FontManager->GetRegFont(u"Wingdings", 2)->Handle());
   const struct {
