@@ -213,7 +213,7 @@ const char* GetScopeText(int id, bool selection) {
 // Whether what the command shows has no one value: the selection has several, or the painter carries none.
 bool IsMixed(int id, TDoc& doc) {
   const bool painter = ServesFormatPainter(id);
-  if (id == cmSetStyle) return painter ? GetPainterStyle(doc) < 0 : doc.CaretParFormat[ppStyle] == Unset;
+  if (id == cmSetStyle) return painter ? GetPainterStyle(doc) < 0 : doc.GetCaretParFormat()[ppStyle] == Unset;
   if (id != cmSetFont && id != cmSetSize) return GetCheckState(id) == csMixed;
   return (painter ? TypingTool.Format : doc.GetCaretCharFormat())[id == cmSetFont ? cpFont : cpSize] == Unset;
 }

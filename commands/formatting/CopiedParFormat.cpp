@@ -16,7 +16,7 @@
 namespace {
 
 std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TDoc& doc) {
-  const TParFormat& format = doc.CaretParFormat;
+  const TParFormat format = doc.GetCaretParFormat();
   if (format[ppList] == Unset) return std::nullopt;
   const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
   if (!list) return TParFormatClipboard::TListPlace{};
@@ -108,7 +108,7 @@ bool HavePlace(const TDoc& doc, const TParFormatClipboard::TListPlace& place) {
 }  // namespace
 
 void CopyParagraphFormat(const TDoc& doc) {
-  const TParFormat& format = doc.CaretParFormat;
+  const TParFormat format = doc.GetCaretParFormat();
   ParFormatClipboard.Copy(format, {});
   ParFormatClipboard.Place = CopyListPlace(doc);
   if (format[ppOutlineLevel] != BodyText) ParFormatClipboard.HeadingLevel = format[ppOutlineLevel];

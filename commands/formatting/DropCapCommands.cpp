@@ -18,7 +18,7 @@ TDisabledReason CanInsert(const TCommandCall& call) {
   const TDisabledReason reason = CanInsertBreak(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
-  if (doc.CaretParFormat[ppInTable] == 1) return drTables;
+  if (doc.GetCaretParFormat()[ppInTable] == 1) return drTables;
   const bool letter = doc.Pars[GetFirstSelectedPar(doc)]->GetChar(0) > u' ';
   return letter || !doc.GetSelectionContext().DropCaps.IsEmpty()
              ? Enabled

@@ -33,10 +33,10 @@ struct TSelectedList {
   int32_t Level = Unset;
   bool Mixed = false;
   explicit TSelectedList(const TDoc& doc) {
-    const int32_t handle = doc.CaretParFormat[ppList];
+    const int32_t handle = doc.GetCaretParFormat()[ppList];
     Mixed = handle == Unset;
     if (!Mixed && handle) List = TAutoList::FromHandle(static_cast<uint32_t>(handle));
-    Level = List && List->SingleLevel ? 0 : doc.CaretParFormat[ppListLevel];
+    Level = List && List->SingleLevel ? 0 : doc.GetCaretParFormat()[ppListLevel];
   }
   size_t LevelIndex() const { return static_cast<size_t>(std::clamp(Level, 0, TAutoList::LevelCount - 1)); }
 };
@@ -314,7 +314,7 @@ TDisabledReason CanResize(const TCommandCall& call) {
       "la taille de numéro actuelle est trop petite", "la taille de numéro actuelle est trop grande"};
   const TDisabledReason reason = CanFormatText(call);
   if (reason != Enabled) return reason;
-  if (call.Doc().CaretParFormat[ppList] == 0) return drNoList;
+  if (call.Doc().GetCaretParFormat()[ppList] == 0) return drNoList;
   return call.Doc().FormatListLevel(MakesLarger(call), false) ? Enabled : reasons[call.Id - cmSmallerBullets];
 }
 
@@ -510,7 +510,7 @@ void CopyBulletPicture(const TCommandCall& call) {
 }  // namespace
 
 bool CheckStyleControlledList(TDoc& doc) {
-  const int style = doc.CaretParFormat[ppStyle];
+  const int style = doc.GetCaretParFormat()[ppStyle];
   if (style < 0 || style >= doc.Styles.Count() || !doc.Styles[style]->HasList()) return true;
   OfferStyleList(doc, style,
                  "Le format de liste des paragraphes sélectionnés est sous le contrôle des styles. Aucune mise en "

@@ -22,10 +22,9 @@ namespace {
 constexpr int32_t UsualSpace = 240, UsualIndent = 720, IndentStep = 360;
 
 bool IsPainting() { return GetMouseTool() == mtFormatPainter; }
-const TParFormat& CurrentFormat(const TDoc& doc) {
-  static const TParFormat none;
-  if (!IsPainting()) return doc.CaretParFormat;
-  return ParFormatClipboard.Valid ? ParFormatClipboard.Format : none;
+TParFormat CurrentFormat(const TDoc& doc) {
+  if (!IsPainting()) return doc.GetCaretParFormat();
+  return ParFormatClipboard.Valid ? ParFormatClipboard.Format : TParFormat();
 }
 
 TParFormat NewRequest(const TDoc& doc) { return IsPainting() ? CurrentFormat(doc) : TParFormat(); }
@@ -98,7 +97,7 @@ void ToggleFirstIndent(const TCommandCall& call) {
 }
 
 void ToggleSpace(const TCommandCall& call) {
-  const TParFormat& now = CurrentFormat(call.Doc());
+  const TParFormat now = CurrentFormat(call.Doc());
   const bool before = call.Id != cmSpaceAfter, after = call.Id != cmSpaceBefore;
   const bool there = (!before || now[ppSpaceBefore] == UsualSpace) && (!after || now[ppSpaceAfter] == UsualSpace);
   TParFormat request;
@@ -127,14 +126,14 @@ template <auto Dialog>
 void Edit(const TCommandCall& call) {
   TParFormat format = CurrentFormat(call.Doc());
   if (!(CommandHost.*Dialog)(call.Doc(), format)) return;
-  if (!IsPainting()) UnsetEqualParProps(format, call.Doc().CaretParFormat);
+  if (!IsPainting()) UnsetEqualParProps(format, call.Doc().GetCaretParFormat());
   Apply(call.Doc(), format);
 }
 
 void EditTabs(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   int32_t interval = doc.DefaultTabInterval;
-  int table = doc.CaretParFormat[ppTabs];
+  int table = doc.GetCaretParFormat()[ppTabs];
   const int32_t stop = call.Id == cmTabsAtStop ? call.Param.Value : Unset;
   if (CommandHost.EditTabs(doc, interval, table, stop)) doc.Do.FormatTabs(interval, table);
 }
@@ -148,7 +147,7 @@ TDisabledReason CanPaste(const TCommandCall& call) {
 
 TDisabledReason HasOneStyle(const TCommandCall& call) {
   const TDisabledReason reason = WithoutPainter(call);
-  return reason == Enabled && call.Doc().CaretParFormat[ppStyle] == Unset
+  return reason == Enabled && call.Doc().GetCaretParFormat()[ppStyle] == Unset
              ? "la sélection contient des paragraphes associés à des styles différents"
              : reason;
 }
@@ -171,7 +170,7 @@ void AddStyle(TDoc& doc, std::u16string_view name, bool apply) {
   TStyle& style = *change.Styles.NewStyle();
   const int index = change.Styles.Count() - 1;
   style.StoredName = style.DisplayName = name;
-  style.BasedOn = std::max(-1, doc.CaretParFormat[ppStyle]);
+  style.BasedOn = std::max(-1, doc.GetCaretParFormat()[ppStyle]);
   SetStyleLook(change.Styles, index, doc);
   const int next = style.BasedOn >= 0 ? doc.Styles[style.BasedOn]->NextStyle : -1;
   style.NextStyle = next >= 0 && next != style.BasedOn ? next : index;
@@ -198,7 +197,7 @@ void SetStyle(const TCommandCall& call) {
   std::u16string name = call.Param.Text;
   const int known = doc.Styles.IndexOfDisplayName(name);
   if (name.empty()) {
-    if (!IsPainting() && doc.CaretParFormat[ppStyle] != Unset)
+    if (!IsPainting() && doc.GetCaretParFormat()[ppStyle] != Unset)
       ::Host().ShowMessageBox("Cette valeur ne peut pas être vide", bkInformation, bbOk);
   } else if (const int index = known >= 0 ? known : doc.Styles.FindStyle(name); index >= 0) {
     name = doc.Styles[index]->DisplayName;

@@ -81,7 +81,7 @@ void NamePaste(Entry& entry) {
 
 bool HasUsualSpace(const Entry& entry, TParProp prop) {
   constexpr int usual = 240;  // what the commands add
-  return entry.Doc && entry.Doc->CaretParFormat[prop] == usual;
+  return entry.Doc && entry.Doc->GetCaretParFormat()[prop] == usual;
 }
 
 // Where only one side has the space, neither caption would be true.

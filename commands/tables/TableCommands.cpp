@@ -150,7 +150,7 @@ TCheckState HasAlignment(const TCommandCall& call) {
   if (NeedsCells(call) != Enabled) return csOff;
   TDoc& doc = call.Doc();
   const int place = call.Id - cmFirstCellAlignment;
-  if (doc.CaretParFormat[ppAlignment] != place % 3) return csOff;
+  if (doc.GetCaretParFormat()[ppAlignment] != place % 3) return csOff;
   bool all = true;
   ChangeCells(doc, [&](TTableCell& cell) { all = all && cell.VertAlign == place / 3; });
   return all ? csOn : csOff;

@@ -31,7 +31,7 @@ void TakeTool(const TCommandCall& call) {
     TypingTool.Format[cpLanguage] = Unset;
     LoadPainterCells(doc);
     ParFormatClipboard.Valid = false;
-    if (SpansParagraphs(doc)) ParFormatClipboard.Copy(doc.CaretParFormat, {});
+    if (SpansParagraphs(doc)) ParFormatClipboard.Copy(doc.GetCaretParFormat(), {});
   }
   SetMouseTool(puts ? mtNone : tool);
   if (!puts && doc.HasSelection() && (tool == mtHighlighter || tool == mtFontColor)) {

@@ -45,7 +45,7 @@ std::u16string GetShownText(int command, TDoc& doc) {
     case cmSetZoom:
       return PercentText(doc.Zoom);
     case cmSetStyle: {
-      const int style = GetMouseTool() == mtFormatPainter ? GetPainterStyle(doc) : doc.CaretParFormat[ppStyle];
+      const int style = GetMouseTool() == mtFormatPainter ? GetPainterStyle(doc) : doc.GetCaretParFormat()[ppStyle];
       return style >= 0 && style < doc.Styles.Count() ? doc.Styles[style]->DisplayName : u"";
     }
     case cmSetFont:
@@ -172,7 +172,7 @@ void TCommandBarComboBox::UpdateState() {
   SetEnabled(IsCommandEnabled(command));
   if (GetDroppedDown() || (HandleAllocated() && IsChild(ExistingHandle(), GetFocus()))) return;
   if (command == cmSetOutlineLevel) {
-    const int index = doc ? ToIndex(doc->CaretParFormat[ppOutlineLevel]) : -1;
+    const int index = doc ? ToIndex(doc->GetCaretParFormat()[ppOutlineLevel]) : -1;
     if (index != GetItemIndex()) SetItemIndex(index);
     return;
   }

@@ -118,7 +118,7 @@ class TDocModel {
 
   // --- State
   TStateFlags StateFlags;
-  int32_t TextChanges = 0;  // elementary ones: what was looked up before them may be stale
+  int32_t TextChanges = 0;  // elementary ones, also of formats: what was looked up before them may be stale
   // Brackets a change during which an exception leaves the document inconsistent. No scope guard: the handler of the
   // error still finds the document marked, tells the user, and closes it.
   void BeginUnsafeChange();

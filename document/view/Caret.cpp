@@ -91,7 +91,6 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
 
 void TDocView::RefreshCaret() {
   if (!HasSelection()) {
-    CaretParFormat = Pars[Caret.Par]->Format;
     LeaveNextFormat(*this);
     StateFlags.reset(sfFieldContextValid);
   }

@@ -58,6 +58,13 @@ TCharFormat TDocView::GetCaretCharFormat() {
   return caretCharFormat_->second;
 }
 
+TParFormat TDocView::GetCaretParFormat() const {
+  if (!HasSelection()) return Pars[Caret.Par]->Format;
+  if (!selectedParFormat_ || selectedParFormat_->first != GetCaretPlace())
+    selectedParFormat_ = {GetCaretPlace(), GetCommonParFormat(Selection)};
+  return selectedParFormat_->second;
+}
+
 void SetCaretCharFormat(TDocView& doc, const TCharFormat& format) {
   doc.caretCharFormat_ = {doc.GetCaretPlace(), format};
 }

@@ -34,7 +34,7 @@ std::unique_ptr<TBitmap> DrawBall(int size, COLORREF bar, COLORREF fill) {
 
 }  // namespace
 
-TDocView::TDocView() : CaretParFormat(DefaultParFormat()) {}
+TDocView::TDocView() = default;
 TDocView::~TDocView() = default;
 
 TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int look, TBitmap* picture) {

@@ -151,7 +151,7 @@ class TDocView : public TDocLayout {
   // Common to the selection, or of the caret: what rulers and toolbars show. Where these are, or what the text
   // there has become, need not be told: it is looked up anew.
   TCharFormat GetCaretCharFormat();
-  TParFormat CaretParFormat;
+  TParFormat GetCaretParFormat() const;
   TField* FindFieldAtCaret(int type);
   const TFieldContext& GetSelectionContext(int requestedType = Any);
 
@@ -267,6 +267,7 @@ class TDocView : public TDocLayout {
   };
   TCaretPlace GetCaretPlace() const;
   std::optional<std::pair<TCaretPlace, TCharFormat>> caretCharFormat_;  // and for which place it holds
+  mutable std::optional<std::pair<TCaretPlace, TParFormat>> selectedParFormat_;
   TFieldContext fieldContext_;
   int32_t caretRise_ = 0;  // its top above the baseline, pixels
   std::unique_ptr<TBitmap> caretPicture_;

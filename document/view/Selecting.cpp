@@ -140,7 +140,6 @@ void TDocView::SelectionChanged() {
 
   if (HasSelection()) {
     if (!GetCollapsedRanges().empty()) ExtendOverCollapsedRanges(Selection);
-    CaretParFormat = GetCommonParFormat(Selection);
     if (HasFloatingShapes()) ShapesInSelection = CollectShapesInSelection(*this, Selection);
   } else {
     // Behind a paragraph's mark the caret stands only as the end of a selection.
@@ -148,7 +147,6 @@ void TDocView::SelectionChanged() {
       Caret.Offset--;
       Window->RecreateCaret();
     }
-    CaretParFormat = Pars[Caret.Par]->Format;
   }
   LeaveNextFormat(*this);
 }

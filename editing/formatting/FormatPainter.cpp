@@ -80,7 +80,7 @@ void ApplyFormatPainter(TDocEditing& doc, int style) {
   const TCompoundFragment target = NewSelectionFragment(doc);
   if (style >= 0) return doc.ApplyStyle(target, style);
   doc.FormatFont(doc.Selection, TypingTool.Format);
-  if (ParFormatClipboard.Valid) doc.FormatParagraphs(target, ParFormatClipboard.FormatFor(doc.CaretParFormat));
+  if (ParFormatClipboard.Valid) doc.FormatParagraphs(target, ParFormatClipboard.FormatFor(doc.GetCaretParFormat()));
   if (paintedRows.empty() || !IsSelectionInOneTable(doc)) return;
   TRowFormats rows;
   for (const auto& [row, cells] : GetCellsByRow(doc)) {

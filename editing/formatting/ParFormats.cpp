@@ -25,6 +25,7 @@ void TFormatParsOperation::Add(int par, TParProp prop, int32_t value) {
 }
 
 void TFormatParsOperation::Undo() {
+  Doc.TextChanges++;
   // A hidden paragraph that gets another level may come out from under its collapsed heading.
   const auto hidden = std::ranges::find_if(changes_, [&](const TChange& change) {
     return change.Prop == ppOutlineLevel && Doc.GetVisibleParBefore(change.Par) != change.Par;

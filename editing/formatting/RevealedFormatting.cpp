@@ -211,9 +211,9 @@ TCompoundFragment FindSameFormatting(TDocEditing& doc, bool withCharacters, bool
     const int32_t value = doc.GetCaretCharFormat()[TCharProp(i)];
     if (i != cpCharStyle && value != Unset) common.Narrow(all.Chars, i, value);
   }
+  const TParFormat format = doc.GetCaretParFormat();
   for (int i = 0; withParagraphs && i < ParPropCount; i++) {
     const auto prop = TParProp(i);
-    const TParFormat& format = doc.CaretParFormat;
     const bool mixed = format[prop] == Unset || (SecondProp(prop) != ParPropCount && SecondKey(format, prop) == Unset);
     if (IsListed(prop) && prop != ppStyle && !mixed)
       common.Narrow(all.Pars, prop, format[prop], SecondKey(format, prop));

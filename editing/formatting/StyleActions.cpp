@@ -336,7 +336,7 @@ void AdoptListIndents(TDocEditing& doc, TParFormat& format, int style) {
   TParFormat& indents = definition.Levels[static_cast<size_t>(level)].ParFormat;
   const TParFormat before = indents;
   for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
-    if (doc.CaretParFormat[indent] != Unset) indents.Set(indent, doc.CaretParFormat[indent]);
+    if (doc.GetCaretParFormat()[indent] != Unset) indents.Set(indent, doc.GetCaretParFormat()[indent]);
   }
   if (indents == before) return;  // it goes on counting with the others
   if (shared) {
@@ -365,7 +365,7 @@ TCharFormat FormatForStyle(TDocEditing& doc) {
 
 void SetStyleLook(TStyleList& styles, int index, TDocEditing& doc) {
   TStyle& style = *styles[index];
-  const TParFormat& pars = doc.CaretParFormat;
+  const TParFormat pars = doc.GetCaretParFormat();
   TCharFormat charBase = DefaultCharFormat();
   TParFormat parBase = DefaultParFormat();
   if (style.BasedOn >= 0) styles[style.BasedOn]->ResolveFormat(&charBase, &parBase, TStyle::ListIndents);

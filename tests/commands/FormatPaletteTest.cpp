@@ -33,7 +33,7 @@ TEST_F(CommandTest, TheKeyOfATemplateAppliesItOrLoadsThePainter) {
   GetHotKeyManager().KeyDown(ssCtrl | ssAlt, VK_F1 + 8);
   EXPECT_EQ(Selected(), u"deux");
   EXPECT_EQ(Doc.GetCaretCharFormat()[cpBold], 1);
-  EXPECT_EQ(Doc.CaretParFormat[ppAlignment], paRight);
+  EXPECT_EQ(Doc.GetCaretParFormat()[ppAlignment], paRight);
   Doc.Undo();
   EXPECT_EQ(DumpDocument(Doc), before);
 

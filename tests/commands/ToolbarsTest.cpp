@@ -121,8 +121,8 @@ TEST_F(ToolbarsTest, BoxesShowTheSelectionAndChangeIt) {
   Key(VK_DOWN);
   Key(VK_RETURN);
   Refresh();
-  EXPECT_NE(Doc.CaretParFormat[ppStyle], 0);
-  EXPECT_EQ(TextOf(cmSetStyle), WideToUtf8(Doc.Styles[Doc.CaretParFormat[ppStyle]]->DisplayName));
+  EXPECT_NE(Doc.GetCaretParFormat()[ppStyle], 0);
+  EXPECT_EQ(TextOf(cmSetStyle), WideToUtf8(Doc.Styles[Doc.GetCaretParFormat()[ppStyle]]->DisplayName));
 }
 
 TEST_F(ToolbarsTest, WhatFindsNoRoomShowsWhileTheMouseRestsOnItsBar) {
@@ -237,7 +237,7 @@ TEST_F(ToolbarsTest, NumbersTypedIntoBoxesAreChecked) {
   Bars->OpenBarItem(cmSetOutlineLevel);
   Run();
   for (const int key : {VK_DOWN, VK_DOWN, VK_RETURN}) Key(key);
-  EXPECT_EQ(Doc.CaretParFormat[ppOutlineLevel], 1);
+  EXPECT_EQ(Doc.GetCaretParFormat()[ppOutlineLevel], 1);
 }
 
 TEST_F(ToolbarsTest, EveryMenuBelowAButtonHasEntriesThatDoSomething) {

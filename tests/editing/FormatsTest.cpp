@@ -371,7 +371,7 @@ TEST(Styles, OutlineLevelsComeThroughStylesWhereOneFits) {
   EXPECT_EQ(doc.Pars[1]->Format[ppStyle], third);
   doc.Do.SetOutlineLevel(BodyText);
   EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siNormal);
-  EXPECT_EQ(doc.CaretParFormat[ppOutlineLevel], BodyText);
+  EXPECT_EQ(doc.GetCaretParFormat()[ppOutlineLevel], BodyText);
 
   doc.EnsureHeaderFooterStyles();
   const TTabTable& tabs = TabManager->GetTable(doc.Styles[doc.Styles.IndexOfId(siFooter)]->ParFormat[ppTabs]);

@@ -336,7 +336,6 @@ void TSplitView::PaintRestingView() {
     const TValueScope selection(doc.Selection, ranges);
     const TValueScope shapes(doc.SelectedShapes, {}), anchored(doc.ShapesInSelection, {});
     const TValueScope caret(doc.Caret, resting_->Selection.GetCaret());
-    const TValueScope format(doc.CaretParFormat, doc.Pars[doc.Caret.Par]->Format);
     PaintLiveView();
   }
   Show(live);

@@ -146,7 +146,8 @@ TDisabledReason All(const TCommandCall& call) {
 void AddTemplate(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   chosen = static_cast<int>(Templates().size());
-  GetFormatPalette().AddTemplate(doc.GetCaretCharFormat(), SpansParagraphs(doc) ? doc.CaretParFormat : TParFormat());
+  GetFormatPalette().AddTemplate(doc.GetCaretCharFormat(),
+                                 SpansParagraphs(doc) ? doc.GetCaretParFormat() : TParFormat());
 }
 
 void EditTemplate(const TCommandCall& call) {

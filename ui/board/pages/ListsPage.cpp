@@ -55,7 +55,7 @@ class TListsPage : public TBoardPage {
   // The one chosen here holds until the caret goes to another list, or out of one.
   TAutoList* GetChosen(TDoc& doc) {
     TMemory& memory = memories_[doc];
-    const auto atCaret = static_cast<uint32_t>(std::max(0, doc.CaretParFormat[ppList]));
+    const auto atCaret = static_cast<uint32_t>(std::max(0, doc.GetCaretParFormat()[ppList]));
     if (!doc.IsPreviewShown() && atCaret != std::exchange(memory.AtCaret, atCaret)) memory.Chosen = atCaret;
     const auto entry = std::ranges::find(entries_, memory.Chosen, &TEntry::Handle);
     return entry == entries_.end() || serial_ != doc.Serial ? nullptr : entry->Find();
@@ -183,7 +183,7 @@ TDisabledReason CanApply(const TCommandCall& call) {
   if (reason == Enabled) reason = NeedsChosen(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
-  const bool inList = doc.CaretParFormat[ppList] == static_cast<int32_t>(Chosen(call)->Handle());
+  const bool inList = doc.GetCaretParFormat()[ppList] == static_cast<int32_t>(Chosen(call)->Handle());
   if (call.Id == cmJoinChosenList)
     return inList ? "la sélection faite dans le document fait déjà partie de la liste sélectionnée sur le pupitre de "
                     "commande ci-dessus"

@@ -49,7 +49,7 @@ class TStylesPage : public TBoardPage {
     if (!doc.IsPreviewShown() && (memory.Caret != doc.Caret || memory.Selection != doc.Selection))
       memory.Chosen.clear();
     if (const int index = memory.Chosen.empty() ? -1 : doc.Styles.IndexOfName(memory.Chosen); index >= 0) return index;
-    const int index = doc.CaretParFormat[ppStyle];
+    const int index = doc.GetCaretParFormat()[ppStyle];
     return index < 0 || index >= doc.Styles.Count() || IsAtRowEndOnly(doc) ? -1 : index;
   }
 

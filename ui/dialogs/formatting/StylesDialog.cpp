@@ -218,7 +218,7 @@ TStylesForm::TStylesForm(TDoc& doc) : TStyleSheetForm(doc, TStyleChange(doc.Styl
   delete_ = AddButton("&Supprimer", [this] { DeleteStyle(); });
   Arrange(InRow({InColumn({Label("S&tyles :"), list_}), InColumn({Label("Aperçu :"), TLayout(sample_).Growing(),
                                                                   description_, InRow({create, edit, delete_})})}));
-  FillList(std::max(0, doc.CaretParFormat[ppStyle]));
+  FillList(std::max(0, doc.GetCaretParFormat()[ppStyle]));
   SetActiveControl(list_);
 }
 

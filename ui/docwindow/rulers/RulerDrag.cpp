@@ -273,7 +273,7 @@ std::unique_ptr<TRulerDrag> TRulerDrag::Start(const TRulerHit& hit, TRulerState&
 void SetTabStops(TDoc& doc, TTabTable stops) {
   stops.SortStops();
   const TFlagScope still(doc, {sfNoCaretScroll});
-  if (doc.CaretParFormat[ppTabs] == Unset) {
+  if (doc.GetCaretParFormat()[ppTabs] == Unset) {
     AddTabStops(doc, stops, Unset);
   } else {
     doc.Do.FormatTabs(Unset, TabManager->AddTable(stops));

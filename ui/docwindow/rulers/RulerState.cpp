@@ -16,7 +16,7 @@ TBox* FindCaretBox(const TDoc& doc) {
 }
 
 void TakeParagraph(TDoc& doc, TRulerState& state) {
-  const TParFormat &common = doc.CaretParFormat, &first = doc.Pars[GetFirstSelectedPar(doc)]->Format;
+  const TParFormat common = doc.GetCaretParFormat(), &first = doc.Pars[GetFirstSelectedPar(doc)]->Format;
   state.MixedLeft = common[ppFirstIndent] == Unset || common[ppLeftIndent] == Unset;
   state.MixedRight = common[ppRightIndent] == Unset;
   state.Indents = {first[ppFirstIndent], first[ppLeftIndent], first[ppRightIndent]};
