@@ -1,7 +1,9 @@
 #include "editing/formatting/ListLevels.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
+#include <set>
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/ListPatterns.h"
@@ -54,6 +56,60 @@ bool HasItemsLike(const TDocModel& doc, const TPar& item, int level) {
       return true;
   }
   return false;
+}
+
+namespace {
+
+// The heading level that a list counts on its first level, given the highest of those that join it.
+int FindFirstHeadingLevel(const TDocModel& doc, const TAutoList& list, const std::vector<int>& items, int highest) {
+  int first = highest, nearest = BodyText;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    const TPar& other = *doc.Pars[par];
+    const int heading = other.Format[ppOutlineLevel], distance = std::abs(heading - highest);
+    if (other.GetList() != &list || heading >= BodyText || distance >= nearest) continue;
+    if (std::ranges::binary_search(items, par)) continue;
+    nearest = distance;
+    first = std::min(highest, heading - LevelOf(other));
+  }
+  return first;
+}
+
+}  // namespace
+
+std::vector<int> FindLevelsToTake(const TDocModel& doc, const TAutoList& list, const std::vector<int>& items) {
+  std::set<const TAutoList*> lists;
+  std::set<int32_t> indents;  // of text that gets a number for the first time
+  bool showLevels = false;
+  int highest = BodyText;
+  const auto edgeOf = [](const TPar& item) { return item.Format[ppLeftIndent] + item.Format[ppFirstIndent]; };
+  const auto headingOf = [](const TPar& item) { return std::min<int>(item.Format[ppOutlineLevel], BodyText); };
+  for (const int par : items) {
+    const TPar& item = *doc.Pars[par];
+    lists.insert(item.GetList());
+    showLevels |= item.GetList() && !item.GetList()->SingleLevel && ShowsNumbers(item.Format);
+    highest = std::min(highest, headingOf(item));
+    if (!item.GetList() && headingOf(item) == BodyText) indents.insert(edgeOf(item));
+  }
+  const bool stay = list.SingleLevel || (lists.size() == 1 && showLevels);
+  const bool byIndent = !stay && indents.size() >= 2 && indents.size() < TAutoList::LevelCount;
+  const int first = stay || highest == BodyText ? BodyText : FindFirstHeadingLevel(doc, list, items, highest);
+  std::vector<int> levels;
+  int above = -1, firstBelow = -1;  // the new level of the last heading, and the old one of the first item below it
+  for (const int par : items) {
+    const TPar& item = *doc.Pars[par];
+    int level = LevelOf(item);
+    if (byIndent && !item.GetList() && headingOf(item) == BodyText)
+      level = static_cast<int>(std::distance(indents.begin(), indents.find(edgeOf(item))));
+    if (first < BodyText && headingOf(item) < BodyText) {
+      above = level = headingOf(item) - first;
+      firstBelow = -1;
+    } else if (above >= 0) {
+      if (firstBelow < 0) firstBelow = level;
+      level = above + 1 + std::max(0, level - firstBelow);
+    }
+    levels.push_back(std::clamp(level, 0, TAutoList::LevelCount - 1));
+  }
+  return levels;
 }
 
 namespace {

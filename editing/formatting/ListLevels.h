@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "editing/formatting/ListItems.h"
 
@@ -15,6 +16,11 @@ std::unique_ptr<TAutoList> ForSubItems(const TAutoList& list, int firstLevel, in
 
 // Whether items of the same style and list stand on a level, as sub-steps do whose style has only that of the steps.
 bool HasItemsLike(const TDocModel& doc, const TPar& item, int level);
+
+// The level that each of these items takes in a list that they join. Where all come from one list with several levels,
+// they keep theirs. Else headings stand as deep as among each other, items below their heading, and each indent of text
+// is a level.
+std::vector<int> FindLevelsToTake(const TDocModel& doc, const TAutoList& list, const std::vector<int>& items);
 
 // For the paragraphs of the ranges that are in a list. The way back is the way there, whatever list an item joined.
 void StepListLevels(TDocEditing& doc, const TCompoundFragment& ranges, int delta);

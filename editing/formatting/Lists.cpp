@@ -82,13 +82,7 @@ std::vector<int> GetItemsToBe(const TDocEditing& doc) {
 
 void TDocEditing::ApplyAutoList(TAutoList& list) {
   const std::vector<int> items = GetItemsToBe(*this);
-  std::set<int32_t> indents;  // of what gets a number for the first time: each depth is a level
-  for (const int par : items) {
-    const TParFormat& format = Pars[par]->Format;
-    if (!Pars[par]->GetList()) indents.insert(format[ppLeftIndent] + format[ppFirstIndent]);
-  }
-  const bool deriveLevels = !list.SingleLevel && indents.size() >= 2 && indents.size() <= TAutoList::LevelCount - 1;
-
+  const std::vector<int> levels = FindLevelsToTake(*this, list, items);
   const TFragment story = GetStoryRange(GetStory(Caret.Par));
   const bool hasSubItems = std::ranges::any_of(items, [&](int par) { return LevelOf(*Pars[par]) > 0; });
   if (list.SingleLevel && hasSubItems) MakeMultilevel(*this, list, AgreedIndents(*this, list, story)[0]);
@@ -96,11 +90,6 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
   const std::vector<int32_t> marks = GetTypedMarks(*this, items);
   for (size_t item = 0; item < items.size(); item++) {
     const int par = items[item];
-    int level = LevelOf(*Pars[par]);
-    if (deriveLevels && !Pars[par]->GetList()) {
-      const TParFormat& old = Pars[par]->Format;
-      level = static_cast<int>(std::distance(indents.begin(), indents.find(old[ppLeftIndent] + old[ppFirstIndent])));
-    }
     if (const int32_t typed = marks[item]; typed > 0) {
       const TDocPos caret = Caret;
       DeleteText(MakeParFragment(par, 0, typed));
@@ -109,7 +98,7 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
       Selection.ShiftInPar({par, 0}, typed, 0);
       LeaveCaretAndSelection(*this);
     }
-    PutIntoList(*this, par, list, level, agreed);
+    PutIntoList(*this, par, list, levels[item], agreed);
   }
 }
 
@@ -174,14 +163,18 @@ void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definiti
   const std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
   if (definition.SingleLevel && std::ranges::any_of(items, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; }))
     return FormatAutoList(doc, list, *WithFurtherLevels(definition, IndentsOf(definition.Level(0).ParFormat)));
+  const std::vector<int> levels = FindLevelsToTake(doc, definition, items);
   SetDefinition(doc, list, definition);
   const TLevelIndents agreed = AgreedIndents(doc, list, doc.GetDocumentRange());
-  for (const int par : items) {
-    const int level = LevelOf(*doc.Pars[par]);
-    const TParFormat& format = list.Level(level).ParFormat;
+  for (size_t item = 0; item < items.size(); item++) {
+    const int par = items[item];
+    const bool ofStyle = StyleHasList(*doc.Pars[par]);
+    const int level = old.SingleLevel && !ofStyle ? levels[item] : LevelOf(*doc.Pars[par]);
+    TParFormat format = list.Level(level).ParFormat;
     if (old.SingleLevel != list.SingleLevel || IndentsOf(old.Level(level).ParFormat) != IndentsOf(format)) {
+      if (!ofStyle) format.Set(ppListLevel, level);
       doc.FormatParagraphs(doc.GetParRange(par), format);
-    } else if (!StyleHasList(*doc.Pars[par])) {
+    } else if (!ofStyle) {
       PutIntoList(doc, par, list, level, agreed);
     }
   }

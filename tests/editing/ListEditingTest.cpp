@@ -104,6 +104,37 @@ TEST(ListEditing, IndentsBecomeLevelsAndComeBackFromTheNeighbours) {
   EXPECT_EQ(doc.Pars[2]->Format, doc.Pars[0]->Format);
 }
 
+// Headings of these levels, and items "-", some of which have been in other lists.
+TEST(ListEditing, HeadingsTakeTheLevelsOfHeadingsAndItemsThoseBelow) {
+  const std::pair<std::string_view, std::vector<int32_t>> cases[] = {
+      {"1232132", {0, 1, 2, 1, 0, 2, 1}}, {"2322", {0, 1, 0, 0}}, {"12--1-", {0, 1, 2, 2, 0, 1}}};
+  for (const auto& [kinds, levels] : cases) {
+    for (const bool numbered : {false, true}) {  // all the same, as by a button, before they get levels
+      TUndoneDoc doc;
+      TDocBuilder build(doc);
+      for (const char kind : kinds) build.Par(u"x", {{ppOutlineLevel, kind == '-' ? BodyText : kind - '1'}});
+      const int last = static_cast<int>(kinds.size()) - 1;
+      TAutoList* other = doc.NewAutoList();
+      other->AssignLevels(Numbers(false));
+      for (int par = 1; par <= last; par += 3) {
+        doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(other->Handle()));
+        doc.Pars[par]->Format.Set(ppListLevel, 1);
+      }
+      doc.MarkPars(0, last);
+      if (numbered) {
+        doc.Do.RemoveListFormat();
+        doc.Do.ApplyAutoList(Numbers());
+        doc.Act([&] { doc.Do.FormatAutoList(*doc.Pars[0]->GetList(), Numbers(false)); });
+      } else {
+        doc.Act([&] { doc.Do.ApplyAutoList(Numbers(false)); });
+      }
+      std::vector<int32_t> found;
+      for (int par = 0; par <= last; par++) found.push_back(doc.Pars[par]->Format[ppListLevel]);
+      EXPECT_EQ(found, levels) << kinds << numbered;
+    }
+  }
+}
+
 TEST(ListEditing, APageBreakAloneIsNoItem) {
   for (const bool inFront : {true, false}) {  // of the second item, or behind the first one
     TUndoneDoc doc;
