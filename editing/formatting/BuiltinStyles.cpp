@@ -2,11 +2,13 @@
 // template, or else from the program's own sheet.
 #include <algorithm>
 
+#include "document/model/ParKinds.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/ForeignStyles.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/formatting/StyleLook.h"
 #include "foundation/managers/Tabs.h"
 
@@ -57,6 +59,32 @@ TParFormat FindNumberOfLevel(const TDocEditing& doc, int heading, int level) {
   return number;
 }
 
+// The text below a heading that counts in its list, on deeper levels.
+std::vector<int> FindItemsBelow(const TDocModel& doc, int heading) {
+  const TPar& above = *doc.Pars[heading];
+  std::vector<int> items;
+  const int last = above.GetList() && IsHeading(above) ? doc.GetStoryEnd(doc.GetStory(heading)) : heading;
+  for (int par = heading + 1; par <= last && !IsHeading(*doc.Pars[par]); par++) {
+    const TPar& item = *doc.Pars[par];
+    if (item.GetList() == above.GetList() && LevelOf(item) > LevelOf(above)) items.push_back(par);
+  }
+  return items;
+}
+
+void ShiftItems(TDocEditing& doc, const std::vector<int>& items, int levels) {
+  if (items.empty() || levels == 0) return;
+  const TAutoList& list = *doc.Pars[items.front()]->GetList();
+  const TLevelIndents indents = AgreedIndents(doc, list, doc.GetDocumentRange());
+  for (const int par : items) {
+    const int level = std::clamp(LevelOf(*doc.Pars[par]) + levels, 0, TAutoList::LevelCount - 1);
+    const int style = StyleHasList(*doc.Pars[par]) ? doc.Styles.IndexOfListLevel(list.Handle(), level) : -1;
+    if (style >= 0 && GetOutlineLevel(*doc.Styles[style]) == BodyText)
+      doc.ApplyStyle(doc.GetParRange(par), style);
+    else
+      PutIntoList(doc, par, list, level, indents);
+  }
+}
+
 }  // namespace
 
 void TDocEditing::EnsureBuiltinStyle(int id) {
@@ -89,6 +117,9 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
   } else if (style && before != BodyText) {
     next = FindSisterStyle(Styles, *style, before, level);
   }
+  const TAutoList* const list = Pars[last]->GetList();
+  const int levelInList = LevelOf(*Pars[last]);
+  const std::vector<int> below = FindItemsBelow(*this, last);
   std::vector<TParFormat> numbers;  // of headings that were numbered by hand
   for (int par = first; par <= last && level != BodyText && !numberedByStyle; par++)
     numbers.push_back(FindNumberOfLevel(*this, par, level));
@@ -98,6 +129,7 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
     const int par = first + static_cast<int>(i);
     if (!Pars[par]->GetList() && !numbers[i].IsClear()) FormatParagraphs(GetParRange(par), numbers[i]);
   }
+  if (level != BodyText && Pars[last]->GetList() == list) ShiftItems(*this, below, LevelOf(*Pars[last]) - levelInList);
 }
 
 // Paragraphs of one style and level change as one.

@@ -210,6 +210,23 @@ TEST_F(HeadingsTest, OneThatWasNumberedByHandKeepsItsNumberUnlessOthersOfItsNewL
   }
 }
 
+TEST_F(HeadingsTest, OneGoesDownWithTheItemsThatCountBelow) {
+  for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) Doc.EnsureBuiltinStyle(id);
+  Write(u"1a1b1c");
+  const auto list = static_cast<int32_t>(Doc.NewAutoList()->Handle());
+  for (int par = 0; par < 6; par++) {
+    if (par % 2 == 0) Doc.ApplyStyle(Doc.GetParRange(par), Doc.Styles.IndexOfId(siHeading1));
+    Doc.FormatParagraphs(Doc.GetParRange(par), {{ppList, list}, {ppListLevel, par % 2}});
+  }
+  for (const int down : {1, 0}) {
+    Choose({1}).Shift(down ? 1 : -1);
+    std::vector<int> levels;
+    for (int par = 0; par < 6; par++)
+      levels.push_back(Doc.Pars[par]->GetList() ? Doc.Pars[par]->Format[ppListLevel] : -1);
+    EXPECT_EQ(levels, (std::vector{0, 1, down, 1 + down, 0, 1}));
+  }
+}
+
 TEST_F(HeadingsTest, OneThatItsStyleNumberedLeavesTheNumberThere) {
   for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) Doc.EnsureBuiltinStyle(id);
   Write(u"1a2b2c");
