@@ -80,15 +80,27 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
   }
 }
 
+// A chapter is copied from a contract; its first number is written as several programs do.
 TEST(Numbers, GoOnBehindAHeadingWhenTheyDidWhereTheyWereCopied) {
-  for (const auto& [first, numbers] : {std::pair{0, "E1E2E1E2"}, {3, "E1E2E3"}}) {
+  const struct {
+    int First, Last;
+    const char *Label, *Written, *Numbers;
+  } cases[] = {{0, 3, "E1", "E1", "E1E2E1E2"},
+               {3, 5, "E3", "E3", "E1E2E3"},
+               {3, 5, "E3", R"(E\'a03\tab)", "E1E2E3"},
+               {3, 5, "E3", R"({\fs20 E\~3})", "E1E2E3"}};
+  for (const auto& test : cases) {
     TDoc contract, doc;
     ASSERT_TRUE(contract.LoadBytes(Write("HEEHEt")));
     ASSERT_TRUE(doc.LoadBytes(Write("HEEt")));
-    contract.Select({{first, 0}, {first == 0 ? 3 : 5, 0}});
+    contract.Select({{test.First, 0}, {test.Last, 0}});
+    TPasteData copy = CopySelection(contract);
+    const size_t label = copy.Data.find(test.Label, copy.Data.find(R"({\listtext)"));
+    ASSERT_NE(label, copy.Data.npos);
+    copy.Data.replace(label, 2, test.Written);
     doc.SetCaretAt(3, 0);
-    ASSERT_TRUE(Paste(doc, CopySelection(contract)));
-    EXPECT_EQ(NumbersOf(doc), numbers);
+    ASSERT_TRUE(Paste(doc, copy));
+    EXPECT_EQ(NumbersOf(doc), test.Numbers) << test.Written;
   }
 }
 

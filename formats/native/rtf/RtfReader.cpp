@@ -765,7 +765,9 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       break;
     case rw_listtext:
       showsNumber_ = true;
-      Push(word, tmGather, false);
+      label_ = {at_, end_};
+      SkipGroup();
+      label_.remove_suffix(static_cast<size_t>(end_ - at_));
       return true;
     case rw_levelrestartafter:
       ListWord(word);
@@ -860,9 +862,6 @@ void TRtfReader::EndDestination(TFrame& frame) {
     case rw_keycode:
     case rw_stloverrides:
       EndSheetGroup(frame);
-      break;
-    case rw_listtext:
-      label_ = std::move(text);
       break;
     case rw_field:
       Build().EndField();

@@ -342,7 +342,7 @@ class TRtfReader {
   std::unique_ptr<TListLevel> oldLevel_;
   int oldLevelIndex_ = -1;  // -1 outside of an outline
   std::u16string oldBefore_, oldAfter_;
-  std::u16string label_;                 // "1.\t", which an item of a list shows for such programs
+  std::string_view label_;               // "1.\tab}", which an item of a list shows for such programs
   std::set<const TAutoList*> labelled_;  // of which the first item is known
   std::u16string oldNumber_;             // what the paragraph shows for programs that can't count: "1.\t"
   TCharFormat oldFormat_;                // of the number

@@ -565,16 +565,34 @@ static std::optional<int32_t> FindNumber(std::u16string_view text, const TListLe
   return found != number.Proposals.end() ? std::optional(found->Start) : std::nullopt;
 }
 
+// Of a group, without its control words and codes.
+static std::u16string LettersOf(std::string_view group) {
+  std::u16string letters;
+  for (size_t at = 0; at < group.size(); at++) {
+    const char next = at + 1 < group.size() ? group[at + 1] : '}';
+    if (group[at] != '\\') {
+      letters += static_cast<uint8_t>(group[at]);
+    } else if ((next | 0x20) < 'a' || (next | 0x20) > 'z') {
+      at += next == '\'' ? 3 : 1;
+    } else {
+      const size_t end = std::min(group.size(), group.find_first_of("\\{} \r\n", at + 1));
+      at = end < group.size() && group[end] == ' ' ? end : end - 1;
+    }
+  }
+  return letters;
+}
+
 // A copy may begin in the middle of a list: the number of its first item tells.
 void TRtfReader::TakeLabel(const TParFormat& item) {
-  const std::u16string label = std::exchange(label_, {});
+  const std::string_view label = std::exchange(label_, {});
   if (label.empty() || item[ppList] <= 0) return;
   TAutoList& list = *TAutoList::FromHandle(static_cast<uint32_t>(item[ppList]));
   if (!labelled_.insert(&list).second) return;
   const TListLevel& level = list.Level(item[ppListLevel]);
   size_t after = level.NumberText.size();
   while (after > 0 && level.NumberText[after - 1] >= TAutoList::LevelCount) after--;
-  list.FileNumber = FindNumber(label, level, std::u16string_view(level.NumberText).substr(after)).value_or(0);
+  list.FileNumber =
+      FindNumber(LettersOf(label), level, std::u16string_view(level.NumberText).substr(after)).value_or(0);
 }
 
 // Runs after the group, so that the paragraph takes the list.
