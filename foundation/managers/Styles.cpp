@@ -4,6 +4,7 @@
 
 #include "foundation/managers/FormatTables.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/StyleNames.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
@@ -365,7 +366,8 @@ void TStyleManager::IdentifyBuiltinStyles(TStyleList& list) const {
     style.Id = BuiltinStyleByFrenchName(style.StoredName);
     if (style.Id < 0) style.Id = BuiltinStyleByEnglishName(style.StoredName);
     if (style.Id < 0) {
-      style.DisplayName = style.StoredName;
+      const std::u16string_view french = FrenchNameOfWordStyle(style.StoredName);
+      style.DisplayName = french.empty() || list.IndexOfName(french) >= 0 ? style.StoredName : french;
       continue;
     }
     style.StoredName = Utf8ToWide(BuiltinStyleNamesEn[style.Id]);

@@ -1,4 +1,9 @@
-// Names of the built-in styles by their id.
+// Names of the built-in styles by their id, and of others.
+#include "foundation/text/StyleNames.h"
+
+#include <algorithm>
+#include <utility>
+
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
@@ -201,3 +206,23 @@ int FindStyleName(const char* const (&names)[BuiltinStyleCount], std::u16string_
 
 int BuiltinStyleByEnglishName(std::u16string_view name) { return FindStyleName(BuiltinStyleNamesEn, name); }
 int BuiltinStyleByFrenchName(std::u16string_view name) { return FindStyleName(BuiltinStyleNamesFr, name); }
+
+std::u16string_view FrenchNameOfWordStyle(std::u16string_view name) {
+  static constexpr std::pair<std::u16string_view, std::u16string_view> names[] = {
+      {u"List Paragraph", u"Paragraphe de liste"},
+      {u"No Spacing", u"Sans interligne"},
+      {u"Quote", u"Citation"},
+      {u"Intense Quote", u"Citation intense"},
+      {u"TOC Heading", u"En-tête de table des matières"},
+      {u"Balloon Text", u"Texte de bulles"},
+      {u"Annotation Subject", u"Objet du commentaire"},
+      {u"Bibliography", u"Bibliographie"},
+      {u"Revision", u"Révision"},
+      {u"HTML Address", u"Adresse HTML"},
+      {u"HTML Preformatted", u"HTML préformaté"},
+      {u"E-mail Signature", u"Signature électronique"},
+  };
+  const auto* found =
+      std::ranges::find_if(names, [&](const auto& each) { return CompareOrdinalW(each.first, name, true) == 0; });
+  return found != std::end(names) ? found->second : std::u16string_view();
+}

@@ -167,6 +167,15 @@ TEST(Styles, BuiltinOnesAreKnownByEitherName) {
   EXPECT_EQ(sheet.ParseLevelStyles(u"Heading 2")[2], 1);
 }
 
+TEST(Styles, ThoseOfWordFilesAreShownInFrenchUnlessTheUserHasOneOfThatName) {
+  TStyleList list;
+  for (const char16_t* name : {u"List Paragraph", u"Quote", u"Citation"}) Add(list, name, -1);
+  StyleManager->IdentifyBuiltinStyles(list);
+  EXPECT_EQ(list[0]->DisplayName, u"Paragraphe de liste");
+  EXPECT_EQ(list[0]->StoredName, u"List Paragraph");
+  EXPECT_EQ(list[1]->DisplayName, u"Quote");
+}
+
 TEST(Styles, DeletingClosesTheGap) {
   TStyleList list;
   Add(list, u"A", -1);
