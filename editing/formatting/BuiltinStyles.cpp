@@ -37,24 +37,25 @@ int FindSisterStyle(const TStyleList& styles, const TStyle& style, int from, int
   return sister >= 0 && GetOutlineLevel(*styles[sister]) == to ? sister : -1;
 }
 
-// How the list of a heading numbers those of another level: as it does the others there, if there are any. Else by that
-// level, where its levels are those of headings; a list of one level counts on.
+// How the list of a heading numbers those of another level: as it does the others there. Else by that level, where its
+// levels are those of headings; a list of one level counts on. Among others without any it has no number.
 TParFormat FindNumberOfLevel(const TDocEditing& doc, int heading, int level) {
   const TParFormat& own = doc.Pars[heading]->Format;
   const TAutoList* list = doc.Pars[heading]->GetList();
   if (!list) return {};
   TParFormat number;
-  bool hasOthers = false;
+  bool hasOthers = false, haveNumbers = false;
   for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
     const TParFormat& other = doc.Pars[par]->Format;
     if (other[ppOutlineLevel] != level) continue;
     hasOthers = true;
+    haveNumbers |= doc.Pars[par]->GetList() && ShowsNumbers(other);
     if (other[ppList] != own[ppList]) continue;
     for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent, ppTabs})
       number.Set(prop, other[prop]);
     return number;
   }
-  if (!hasOthers && (list->SingleLevel || own[ppListLevel] == own[ppOutlineLevel]))
+  if (hasOthers == haveNumbers && (list->SingleLevel || own[ppListLevel] == own[ppOutlineLevel]))
     number = {{ppList, own[ppList]}, {ppListLevel, list->SingleLevel ? 0 : level}};
   return number;
 }

@@ -197,13 +197,20 @@ TEST_F(HeadingsTest, OneThatWasNumberedByHandKeepsItsNumberUnlessOthersOfItsNewL
     Doc.ApplyStyle(Doc.GetParRange(par), Doc.Styles.IndexOfId(siHeading1));
     Doc.FormatParagraphs(Doc.GetParRange(par), {{ppList, static_cast<int32_t>(list->Handle())}, {ppListLevel, 0}});
   }
+  TAutoList* another = Doc.NewAutoList();
+  another->Levels[0].NumberText = u"*";
   const struct {
-    bool SingleLevel, HasOthers;
+    bool SingleLevel, HasOthers, HaveNumbers;
     int ListLevel;  // -1 without a number
-  } cases[] = {{false, false, 1}, {true, false, 0}, {false, true, -1}, {true, true, -1}};
+  } cases[] = {{false, false, false, 1},
+               {true, false, false, 0},
+               {false, true, false, -1},
+               {true, true, false, -1},
+               {false, true, true, 1}};
   for (const auto& test : cases) {
     list->SingleLevel = test.SingleLevel;
     Doc.Pars[4]->Format.Set(ppOutlineLevel, test.HasOthers ? 1 : BodyText);
+    Doc.Pars[4]->Format.Set(ppList, test.HaveNumbers ? static_cast<int32_t>(another->Handle()) : 0);
     Choose({1}).Shift(1);
     EXPECT_EQ(Doc.Pars[2]->GetList() ? Doc.Pars[2]->Format[ppListLevel] : -1, test.ListLevel);
     Doc.Undo();
