@@ -82,12 +82,16 @@ void TLinksShowingAddress::FollowText() const {
 
 TField* FindLinkToPart(TDocEditing& doc, const TFragment& address) {
   if (IsFragmentEmpty(address)) return nullptr;
+  TField* found = nullptr;
   for (TField* field : doc.CollectFieldsInRange(address)) {
     const TFragment shown{field->Start, field->End};
     const bool part = address.Start <= shown.Start && shown.End <= address.End && shown != address;
-    if (part && FindHiddenStart(doc, *field)) return field;
+    if (!found && part && FindHiddenStart(doc, *field))
+      found = field;
+    else if (field->IsField(ftHyperlink) && shown.Start < address.End && address.Start < shown.End)
+      return nullptr;  // it has a text of its own
   }
-  return nullptr;
+  return found;
 }
 
 void SpreadLink(TDocEditing& doc, TField& link, const TFragment& address) {

@@ -129,6 +129,18 @@ TEST(Fields, ThatEndOrStandBehindCopiedRowsLeaveNoMarkAlone) {
   }
 }
 
+TEST(Hyperlinks, AnAddressThatGrowsLeavesTheLinkBesideIt) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Field(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"", u"a.fr").Par().Par();
+  doc.Select(MakeParFragment(0, 1, 5));
+  TPasteData part = CopySelection(doc);
+  part.Mode = pmCellContent;
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  Paste(doc, part);
+  EXPECT_EQ(FindLoss(doc), "");
+}
+
 TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {
   for (const int32_t removed : {0, 2}) {
     for (const char16_t* rest : {u"", u" suite"}) {
