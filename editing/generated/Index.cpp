@@ -299,6 +299,7 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
 
   TParList pars;
   TSection *before = nullptr, *own = nullptr;  // the text before the index, and the index
+  TSection& parted = *doc.GetSection(par);
   TSection* behind = known ? doc.Sections[static_cast<size_t>(known->Index) + 1].get() : nullptr;
   const TSectionSettings settingsBehind = behind ? *behind : TSectionSettings();
   if (ownSection) {
@@ -322,6 +323,9 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   TField& index = *doc.NewField(fkField, ftIndex, code);
   PutGeneratedText(doc, par, std::move(pars), index, old);
   if (behind) doc.SetSectionSettings(*behind, settingsBehind);
+  if (ownSection && !known) {  // the title stays in front
+    for (TSection* section : {own, &parted}) SetTitlePage(doc, *section, false);
+  }
   return index;
 }
 
