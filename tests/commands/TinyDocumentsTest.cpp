@@ -101,12 +101,7 @@ class TTinyWindow : public TFreshWindow {
     Choose(place);
     const std::string name = "command " + std::to_string(id) + " at " + Describe(place) + copied;
     RunningSeed += name + "\n";
-    const auto t0 = std::chrono::steady_clock::now();
     const std::string fault = FindFaultOf(id);
-    if (getenv("PROF"))
-      fprintf(
-          stderr, "T %d %d\n", id,
-          int(std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - t0).count()));
     RunningSeed.resize(RunningSeed.size() - name.size() - 1);
     return fault.empty() ? "" : name + ": " + fault;
   }
