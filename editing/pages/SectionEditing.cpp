@@ -194,6 +194,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   SetSectHeaders(earlier, {});
   SetSectHeaders(later, headers);
   ReplaceEndMark(*this, breakPar, tkChar, scParEnd);
+  SetLevelBesideBreak(*this, breakPar);
   annex.KeepHeaders();
   if (!unused.empty()) KeepShownHeaders(*this, std::move(behind));
   for (TField* header : unused) DeleteHeaderFooter(*header);

@@ -1,6 +1,7 @@
 #include "editing/text/BreakFormat.h"
 
 #include "editing/DocEditing.h"
+#include "editing/formatting/StyleLook.h"
 
 TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages) {
   for (const auto value : {&TPageSetup::LineNumberInterval, &TPageSetup::LineNumberDistance,
@@ -36,12 +37,16 @@ void FormatBreakAlone(TDocEditing& doc, int par) {
   if (format != doc.Pars[par]->Format) doc.SetParFormat(par, format);
 }
 
-void LeaveNoEmptyHeading(TDocEditing& doc, int par) {
+void SetLevelBesideBreak(TDocEditing& doc, int par) {
   TParFormat format = doc.Pars[par]->Format;
-  if (format[ppOutlineLevel] == BodyText || !IsBreakAlone(*doc.Pars[par])) return;
-  format.Set(ppOutlineLevel, BodyText);
-  format.Set(ppCollapsed, 0);
-  doc.SetParFormat(par, format);
+  const TStyle* style = doc.Pars[par]->GetStyle();
+  if (IsBreakAlone(*doc.Pars[par])) {
+    format.Set(ppOutlineLevel, BodyText);
+    format.Set(ppCollapsed, 0);
+  } else if (style && style->IsHeading() && format[ppOutlineLevel] == BodyText) {
+    format.Set(ppOutlineLevel, GetOutlineLevel(*style));
+  }
+  if (format != doc.Pars[par]->Format) doc.SetParFormat(par, format);
 }
 
 void TakeNextStyle(TDocEditing& doc, int par) {
@@ -72,7 +77,7 @@ void GiveBreak(TDocEditing& doc, int from, int to) {
   const TContentItem mark = EndMarkOf(*doc.Pars[from]);
   ReplaceEndMark(doc, from, tkChar, scParEnd);  // first: a section has one break
   ReplaceEndMark(doc, to, mark.Kind, mark.Value);
-  LeaveNoEmptyHeading(doc, to);
+  for (const int par : {from, to}) SetLevelBesideBreak(doc, par);
 }
 
 bool SharesTextEvenly(const TSection& section) {

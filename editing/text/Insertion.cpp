@@ -278,13 +278,13 @@ void FinishInsertion(TDocEditing& doc, TDocPos start, TInsertFlags flags) {
   doc.GetPostActions().Caret = doc.Caret;
 }
 
-// A heading's style doesn't make a break alone one. With text it is.
+// A heading's style doesn't make a break alone one, but what comes into its place, also an empty line.
 void BecomeHeadings(TDocEditing& doc, int first, int last) {
   for (int par = first; par <= std::min(last, doc.Pars.Count() - 1); par++) {
     const TStyle* style = doc.Pars[par]->GetStyle();
     TParFormat format = doc.Pars[par]->Format;
     if (!style || format[ppOutlineLevel] != BodyText || GetOutlineLevel(*style) == BodyText) continue;
-    if (doc.GetParLength(par) == 1 || IsBreakAlone(*doc.Pars[par])) continue;
+    if (IsBreakAlone(*doc.Pars[par])) continue;
     format.Set(ppOutlineLevel, GetOutlineLevel(*style));
     doc.SetParFormat(par, format);
   }
@@ -705,7 +705,8 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   }
   RestoreDropCapAfterEdit(doc, dropCap);
   FinishInsertion(doc, range.Start, flags);
-  LeaveNoEmptyHeading(doc, doc.Caret.Par);
+  for (int par = range.Start.Par; par <= std::min(doc.Caret.Par, doc.Pars.Count() - 1); par++)
+    SetLevelBesideBreak(doc, par);
   links.FollowText();
   results.Keep();
   doc.DeleteOrphanedNotes();

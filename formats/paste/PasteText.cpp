@@ -184,6 +184,7 @@ void FormatLastPar(TDocFiles& doc, const TParFormat& format, const TCharFormat& 
   if (HasTextBehind(*doc.Pars[last], doc.Caret.Offset)) return;
   const int32_t mark = doc.GetParLength(last) - 1;
   doc.SetParFormat(last, format);
+  SetLevelBesideBreak(doc, last);
   // Its mark looks like its text, if it has any. That of an item, from which the number has its look, is like the one
   // before.
   TPar &par = *doc.Pars[last], &before = *doc.Pars[std::max(0, last - 1)];

@@ -100,7 +100,7 @@ TEST(SectionEditing, ABreakBeforeAHeadingDoesNotHaveItsStyle) {
   EXPECT_EQ(table.Pars[2]->GetStyle()->Id, siNormal);
 }
 
-// Files would not say what it is.
+// As files say it: what has a heading's style is one, unless it is a break alone.
 TEST(SectionEditing, ABreakAloneIsNoHeading) {
   const std::pair<const char*, std::function<void(TDocEditing&)>> edits[] = {
       {"Enter in the place of its text",
@@ -113,6 +113,17 @@ TEST(SectionEditing, ABreakAloneIsNoHeading) {
          doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
          doc.Do.MoveParagraphs(false);
        }},
+      {"its words go, and then the break",
+       [](TDocEditing& doc) {
+         doc.Do.DeleteText(MakeParFragment(2, 0, 5));
+         doc.Do.JoinSections(*doc.Sections[1], *doc.Sections[0]);
+       }},
+      {"its words go, and an empty line comes",
+       [](TDocEditing& doc) {
+         doc.Do.DeleteText(MakeParFragment(2, 0, 5));
+         doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+         doc.Do.TypeText(u"\r");
+       }},
   };
   for (const auto& [name, edit] : edits) {
     TTestDoc doc;
@@ -121,7 +132,6 @@ TEST(SectionEditing, ABreakAloneIsNoHeading) {
     doc.Select({{1, 0}, {2, 5}});
     doc.Do.ApplyStyle(doc.Styles.IndexOfId(siHeading1));
     edit(doc);
-    EXPECT_EQ(doc.Sections.size(), 2u) << name;
     EXPECT_EQ(FindLoss(doc), "") << name;
   }
 }
