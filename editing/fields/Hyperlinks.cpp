@@ -68,6 +68,17 @@ std::vector<TFragment> PartAtFields(TDocEditing& doc, const TFragment& range) {
   return parts;
 }
 
+// The link ends behind them, and in front of those that begin there. No mark stands between a note and its reference.
+int CountEndingFields(const TDocEditing& doc, const TDocPos& pos) {
+  TPar& par = *doc.Pars[pos.Par];
+  par.Normalize();
+  int count = 0;
+  for (int32_t unit = pos.Offset == 0 ? 0 : par.CharEndUnit(pos.Offset - 1);
+       unit < par.Content.UnitCount() && par.Content.ItemAt(unit).Kind == tkFieldEnd; unit += TContent::TagUnits)
+    count += TField::FromHandle(par.Content.ItemAt(unit).Value)->Kind != fkNoteRef;
+  return count;
+}
+
 }  // namespace
 
 void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_view text) {
@@ -86,8 +97,10 @@ void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_
         doc.ReplaceText(range, text, ifCorrects);
       range.End = std::max(range.Start, doc.Caret);
     }
-    for (const TFragment& part : PartAtFields(doc, range))
-      doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), part, doc.LastMark, doc.LastMark);
+    for (const TFragment& part : PartAtFields(doc, range)) {
+      const int end = IsFragmentEmpty(part) ? doc.LastMark : CountEndingFields(doc, part.End);
+      doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), part, doc.LastMark, end);
+    }
     if (!IsFragmentEmpty(range)) doc.FormatFont(TCompoundFragment(range), EditOptions.HLinkFormat);
   }
   LeaveCaretAt(doc, doc.Caret);

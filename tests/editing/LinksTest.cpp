@@ -129,6 +129,16 @@ TEST(Fields, ThatEndOrStandBehindCopiedRowsLeaveNoMarkAlone) {
   }
 }
 
+TEST(Hyperlinks, EndInFrontOfTheMarkWithWhichANoteBegins) {
+  TTestDoc doc;
+  for (const int id : {siNormal, siEndnoteText}) doc.EnsureBuiltinStyle(id);
+  TDocBuilder(doc).Par(u"a");
+  doc.Do.InsertNote(true, u"*", u"");
+  doc.SetCaretAt(doc.GetStoryStart(stEndnotes), 0, INT32_MAX, cfClearSelection);
+  doc.Do.InsertHyperlink(u"HYPERLINK \"lien\"", u"lien");
+  EXPECT_EQ(FindLoss(doc), "");
+}
+
 TEST(Hyperlinks, AnAddressThatGrowsLeavesTheLinkBesideIt) {
   TTestDoc doc;
   doc.EnsureBuiltinStyle(siNormal);
