@@ -23,4 +23,5 @@ new=$((RANDOM << 15 | RANDOM))
 tell commands AnySequence $new $((new + 20))
 tell commands TinyDocument $new $new
 tell editing RandomActions $new $((new + 50))
+tell editing AFewActions $new $((new + 1000))
 [ ! -s "$list" ] || exit 77

@@ -3,6 +3,7 @@
 // action gets a row in the table below.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <map>
 #include <random>
 #include <sstream>
@@ -348,6 +349,34 @@ void FillDocument(TDocEditing& doc, bool fullPictures) {
   text.Field(fkField, ftNumWords, u"NUMWORDS", u"0").Par();
 }
 
+// A few paragraphs of any kinds.
+void FillBriefly(TDocEditing& doc, unsigned seed) {
+  for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
+  TAutoList* list = doc.NewAutoList();
+  list->AssignLevels(MakeList(false));
+  const TParFormat listed{{ppList, static_cast<int32_t>(list->Handle())}};
+  const TParFormat heading{{ppStyle, doc.Styles.IndexOfId(siHeading1)}, {ppOutlineLevel, 0}};
+  TDocBuilder text(doc);
+  const std::function<void()> kinds[] = {
+      [&] { text.Par(u"ab"); },
+      [&] { text.Par(); },
+      [&] { text.Par(u"Titre", heading); },
+      [&] { text.Par(u"point", listed); },
+      [&] {
+        text.Row({u"a", u"b"});
+      },
+      [&] { text.SectionBreak(); },
+      [&] { text.SectionBreak(sbNextPage, u"saut"); },
+      [&] { text.Text(u"a").Special(scPageBreak).Par(u"b"); },
+      [&] { text.Text(u"n").Note(u"Note").Par(); },
+      [&] { text.Field(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"", u"a.fr").Par(); },
+      [&] { text.Field(fkBookmark, 0, std::u16string(1, u'a' + doc.FieldObjects.Count()), u"cd").Par(); },
+  };
+  std::mt19937 random(seed);
+  for (int i = 0; i < 4; i++) kinds[random() % std::size(kinds)]();
+  text.Par(u"z");
+}
+
 // Ends of paragraphs are where things go wrong.
 TFragment DrawRange(TTurn& t) {
   TDocEditing& doc = t.Doc;
@@ -419,13 +448,17 @@ struct TStep {
   const TAction* Action;
 };
 
+// A dozen steps or so in a text that has everything, or a few in a small one: they take a tenth of the time, and find
+// as much.
+enum TLength { Long, Short };
+
 // Each action enters a story at moments of its own, so that a new one in the list leaves the others where they are.
-std::vector<TStep> TellStory(unsigned seed) {
-  constexpr int Rarity = 10;  // a dozen steps or so
+std::vector<TStep> TellStory(unsigned seed, TLength length) {
+  const unsigned rarity = length == Long ? 10 : 28;
   std::vector<TStep> story;
   for (const TAction& action : Actions) {
     std::mt19937 random(static_cast<uint32_t>(std::hash<std::string>()(action.Name + std::to_string(seed))));
-    while (random() % Rarity == 0) {
+    while (random() % rarity == 0) {
       const uint32_t moment = random();
       story.push_back({moment, static_cast<uint32_t>(random()), &action});
     }
@@ -435,14 +468,17 @@ std::vector<TStep> TellStory(unsigned seed) {
 }
 
 // What went wrong; empty when all is well. "Told" gets the steps that were done until then.
-std::string FindFaultIn(const std::vector<TStep>& story, unsigned seed, std::string& told) {
+std::string FindFaultIn(const std::vector<TStep>& story, unsigned seed, TLength length, std::string& told) {
   told.clear();
   TTestDoc doc;
-  const bool comparesPages = seed % 3 == 0;
-  FillDocument(doc, !comparesPages);
+  const bool comparesPages = length == Long && seed % 3 == 0;
+  if (length == Long)
+    FillDocument(doc, !comparesPages);
+  else
+    FillBriefly(doc, seed);
   LoadPainterCells(doc);  // none
   std::optional<TPictureWindow> window;
-  if (seed % 4 == 0) window.emplace(doc, 400, 300);
+  if (length == Long && seed % 4 == 0) window.emplace(doc, 400, 300);
   if (seed % 7 == 0) doc.ViewMode = vmDraftPartial;
   std::map<int32_t, std::string> states{{0, DumpState(doc)}};  // by the last step of each action
   std::string fault = FindFault(doc);
@@ -511,23 +547,26 @@ std::string FindFaultIn(const std::vector<TStep>& story, unsigned seed, std::str
 }
 
 // The fault, and the steps that it takes.
-std::string Explain(std::vector<TStep> story, unsigned seed) {
+std::string Explain(std::vector<TStep> story, unsigned seed, TLength length) {
   std::string told;
   for (size_t i = story.size(); i-- > 0;) {
     std::vector<TStep> shorter = story;
     shorter.erase(shorter.begin() + static_cast<ptrdiff_t>(i));
-    if (!FindFaultIn(shorter, seed, told).empty()) story = std::move(shorter);
+    if (!FindFaultIn(shorter, seed, length, told).empty()) story = std::move(shorter);
   }
-  const std::string fault = FindFaultIn(story, seed, told);
+  const std::string fault = FindFaultIn(story, seed, length, told);
   return "seed " + std::to_string(seed) + ": " + fault + "\nafter" + told;
+}
+
+void TellStories(int count, TLength length) {
+  ForEachSeed(0, static_cast<unsigned>(count), [length](unsigned seed) {
+    const std::vector<TStep> story = TellStory(seed, length);
+    std::string told;
+    if (!FindFaultIn(story, seed, length, told).empty()) ADD_FAILURE() << Explain(story, seed, length);
+  });
 }
 
 }  // namespace
 
-TEST(History, RandomActionsGoBackAndForth) {
-  ForEachSeed(0, 400, [](unsigned seed) {
-    const std::vector<TStep> story = TellStory(seed);
-    std::string told;
-    if (!FindFaultIn(story, seed, told).empty()) ADD_FAILURE() << Explain(story, seed);
-  });
-}
+TEST(History, RandomActionsGoBackAndForth) { TellStories(400, Long); }
+TEST(History, AFewActionsInASmallTextDoSo) { TellStories(1000, Short); }
