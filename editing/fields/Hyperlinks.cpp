@@ -47,7 +47,8 @@ void OpenTarget(const THyperlink& link, const std::u16string& document) {
   if (!link.Anchor.empty()) Host().GoToBookmark(file, link.Anchor);
 }
 
-// Files know no fields that overlap. What reaches into one is parted at its edge: each part can be a link.
+}  // namespace
+
 std::vector<TFragment> PartAtFields(TDocEditing& doc, const TFragment& range) {
   std::set<TDocPos> edges;
   for (const TField* field : doc.CollectFieldsInRange(range)) {
@@ -67,6 +68,8 @@ std::vector<TFragment> PartAtFields(TDocEditing& doc, const TFragment& range) {
   }
   return parts;
 }
+
+namespace {
 
 // The link ends behind them, and in front of those that begin there. No mark stands between a note and its reference.
 int CountEndingFields(const TDocEditing& doc, const TDocPos& pos) {

@@ -2,10 +2,15 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
+
+#include "document/model/Fragments.h"
 
 class TDocEditing;
 class TField;
 
 void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_view text);
+// Files know no fields that overlap. What reaches into one is parted at its edge: each part can be a link.
+std::vector<TFragment> PartAtFields(TDocEditing& doc, const TFragment& range);
 void RemoveHyperlink(TDocEditing& doc, TField& link);
 void CheckBrokenHyperlinks(TDocEditing& doc);  // offers to select those whose bookmarks are gone

@@ -4,6 +4,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/fields/Hyperlinks.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/text/CaretScope.h"
 
@@ -90,6 +91,7 @@ void TCompanions::JoinLinks(const TFragment& range) {
     if (last && last->Code == link->Code) {
       const TFragment before = doc_.GetFieldRange(*last), next = doc_.GetFieldRange(*link);
       if (before.End.Par == next.Start.Par && before.End <= next.Start &&
+          PartAtFields(doc_, {before.Start, next.End}).size() == 1 &&
           doc_.GetText({before.End, next.Start}).find_first_not_of(u' ') == std::u16string::npos) {
         doc_.DeleteField(*link);
         doc_.DeleteField(*last);

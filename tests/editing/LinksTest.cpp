@@ -139,6 +139,16 @@ TEST(Hyperlinks, EndInFrontOfTheMarkWithWhichANoteBegins) {
   EXPECT_EQ(FindLoss(doc), "");
 }
 
+TEST(Hyperlinks, StayApartWhenOneOfTwoStandsInAnotherField) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Par(u"z");
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  const std::string link = R"({\field{\*\fldinst HYPERLINK "x"}{\fldrslt b}})";
+  Paste(doc, TPasteData::FromRtf(R"({\rtf1{\field{\*\fldinst AUTHOR}{\fldrslt a)" + link + "}}" + link + "\\par}"));
+  EXPECT_EQ(FindLoss(doc), "");
+}
+
 TEST(Hyperlinks, AnAddressThatGrowsLeavesTheLinkBesideIt) {
   TTestDoc doc;
   doc.EnsureBuiltinStyle(siNormal);
