@@ -194,7 +194,6 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   SetSectHeaders(earlier, {});
   SetSectHeaders(later, headers);
   ReplaceEndMark(*this, breakPar, tkChar, scParEnd);
-  SetLevelBesideBreak(*this, breakPar);
   annex.KeepHeaders();
   if (!unused.empty()) KeepShownHeaders(*this, std::move(behind));
   for (TField* header : unused) DeleteHeaderFooter(*header);
@@ -487,7 +486,12 @@ void TDocActions::SetSectionBreak(int par, TBreakKind kind) {
 }
 
 void TDocActions::JoinSections(TSection& section, TSection& model) {
-  Run(daJoinSections, [&] { doc_.JoinSections(section, model); });
+  Run(daJoinSections, [&] {
+    doc_.UpdateSectionRanges();
+    const int par = std::min(section.LastPar, model.LastPar);
+    doc_.JoinSections(section, model);
+    SetLevelBesideBreak(doc_, par);
+  });
 }
 
 void TDocActions::ApplySectionFormat(TApplyScope scope, const TPageSetup& request) {

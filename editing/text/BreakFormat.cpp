@@ -77,7 +77,6 @@ void GiveBreak(TDocEditing& doc, int from, int to) {
   const TContentItem mark = EndMarkOf(*doc.Pars[from]);
   ReplaceEndMark(doc, from, tkChar, scParEnd);  // first: a section has one break
   ReplaceEndMark(doc, to, mark.Kind, mark.Value);
-  for (const int par : {from, to}) SetLevelBesideBreak(doc, par);
 }
 
 bool SharesTextEvenly(const TSection& section) {

@@ -22,8 +22,8 @@ inline void MakeBreakAlone(TParFormat& format) {
 
 // Gives that paragraph such a format, and no heading's style: other programs would list it in a table of contents.
 void FormatBreakAlone(TDocEditing& doc, int par);
-// A break alone that has a heading's style is none, until something is written there or the break goes: so files say
-// it.
+// What has a heading's style is one, unless it is a break alone: so files say it. To be called at the end of an edit:
+// chapters that move are known by the number of their heading.
 void SetLevelBesideBreak(TDocEditing& doc, int par);
 
 // Gives a new paragraph behind another one the style that follows theirs.

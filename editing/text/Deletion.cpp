@@ -396,7 +396,7 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
   doc.Caret.Par += added;
   doc.GetPostActions().Caret = doc.Caret;
-  if (!(flags & dfReplaces)) SetLevelBesideBreak(doc, doc.Caret.Par);
+  if (!(flags & dfReplaces) && IsBreakAlone(*doc.Pars[doc.Caret.Par])) SetLevelBesideBreak(doc, doc.Caret.Par);
 }
 
 void TDocEditing::NoteOrphans(const TFragment& range) {

@@ -278,13 +278,13 @@ void FinishInsertion(TDocEditing& doc, TDocPos start, TInsertFlags flags) {
   doc.GetPostActions().Caret = doc.Caret;
 }
 
-// A heading's style doesn't make a break alone one, but what comes into its place, also an empty line.
+// A heading's style doesn't make a break alone one. With text it is.
 void BecomeHeadings(TDocEditing& doc, int first, int last) {
   for (int par = first; par <= std::min(last, doc.Pars.Count() - 1); par++) {
     const TStyle* style = doc.Pars[par]->GetStyle();
     TParFormat format = doc.Pars[par]->Format;
     if (!style || format[ppOutlineLevel] != BodyText || GetOutlineLevel(*style) == BodyText) continue;
-    if (IsBreakAlone(*doc.Pars[par])) continue;
+    if (doc.GetParLength(par) == 1 || IsBreakAlone(*doc.Pars[par])) continue;
     format.Set(ppOutlineLevel, GetOutlineLevel(*style));
     doc.SetParFormat(par, format);
   }
@@ -588,6 +588,7 @@ void TDocEditing::TypeAtCaret(std::u16string_view text, TInsertFlags flags) {
   const TDocPos from = Caret;
   InsertText(text, Caret, format, flags | (fields.Beginning ? ifInFields : ifNone));
   if (parted) parted->GiveTo(*this, Caret.Par);
+  for (int par = from.Par; text == u"\r" && par <= Caret.Par; par++) SetLevelBesideBreak(*this, par);
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
   gap.TextIsTyped(format);
   number.TextIsTyped(text);

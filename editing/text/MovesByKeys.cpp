@@ -139,6 +139,7 @@ bool PassBreak(TDocEditing& doc, int first, int last, bool up) {
   if (!ends || doc.GetParLength(from) == 1 || doc.IsInTable(to)) return false;
   const TPictureColumns pictures = GetPictureColumns(doc, first, last);
   GiveBreak(doc, from, to);
+  SetLevelBesideBreak(doc, to);
   FitPictures(doc, pictures);
   return true;
 }
