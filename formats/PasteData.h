@@ -40,6 +40,7 @@ struct TPasteData {
   bool OwnPages = false;      // page setup and headers come too, for the section that it is pasted into
   bool OneOfSeveral = false;  // documents that become one: styles that it is the first to use look as in it
   bool IsMoved = false;       // cut from this document, where it stands nowhere now
+  bool LeavesLine = false;    // whole paragraphs end with their own mark, and the empty line there stays below them
   bool AtCaret = false;       // what is selected stays in the text: for a drop
   bool Own = false;           // written by this program a moment ago: what its text asks was answered before
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "editing/formatting/ListItems.h"
+#include "editing/formatting/TypedMarks.h"
 
 // The further levels are those of a pattern, or else like the first one; each stands a step further in, and its text
 // behind all the numbers that it repeats: "1.1.1."
@@ -18,9 +19,10 @@ std::unique_ptr<TAutoList> ForSubItems(const TAutoList& list, int firstLevel, in
 bool HasItemsLike(const TDocModel& doc, const TPar& item, int level);
 
 // The level that each of these items takes in a list that they join. Where all come from one list with several levels,
-// they keep theirs. Else headings stand as deep as among each other, items below their heading, and each indent of text
-// is a level.
-std::vector<int> FindLevelsToTake(const TDocModel& doc, const TAutoList& list, const std::vector<int>& items);
+// they keep theirs. Else headings stand as deep as among each other, items below their heading, and text as deep as the
+// numbers say that were typed in front of it ("1.1"), or each of its indents is a level.
+std::vector<int> FindLevelsToTake(const TDocModel& doc, const TAutoList& list, const std::vector<int>& items,
+                                  const std::vector<TTypedMark>& typed = {});
 
 // For the paragraphs of the ranges that are in a list. The way back is the way there, whatever list an item joined.
 void StepListLevels(TDocEditing& doc, const TCompoundFragment& ranges, int delta);

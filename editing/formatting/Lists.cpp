@@ -82,15 +82,15 @@ std::vector<int> GetItemsToBe(const TDocEditing& doc) {
 
 void TDocEditing::ApplyAutoList(TAutoList& list) {
   const std::vector<int> items = GetItemsToBe(*this);
-  const std::vector<int> levels = FindLevelsToTake(*this, list, items);
+  const std::vector<TTypedMark> marks = GetTypedMarks(*this, items);
+  const std::vector<int> levels = FindLevelsToTake(*this, list, items, marks);
   const TFragment story = GetStoryRange(GetStory(Caret.Par));
   const bool hasSubItems = std::ranges::any_of(items, [&](int par) { return LevelOf(*Pars[par]) > 0; });
   if (list.SingleLevel && hasSubItems) MakeMultilevel(*this, list, AgreedIndents(*this, list, story)[0]);
   const TLevelIndents agreed = AgreedIndents(*this, list, story);
-  const std::vector<int32_t> marks = GetTypedMarks(*this, items);
   for (size_t item = 0; item < items.size(); item++) {
     const int par = items[item];
-    if (const int32_t typed = marks[item]; typed > 0) {
+    if (const int32_t typed = marks[item].Length; typed > 0) {
       const TDocPos caret = Caret;
       DeleteText(MakeParFragment(par, 0, typed));
       Caret = caret;

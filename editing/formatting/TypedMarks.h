@@ -6,5 +6,10 @@
 
 class TDocEditing;
 
-// Of each item how many letters the list puts its own mark in the place of; 0 for those without one.
-std::vector<int32_t> GetTypedMarks(const TDocEditing& doc, const std::vector<int>& items);
+struct TTypedMark {
+  int32_t Length = 0;  // with the blanks round it; 0 for none
+  int Level = 0;       // "1.2.1" stands on level 2
+};
+
+// Of each item what the list puts its own mark in the place of.
+std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<int>& items);

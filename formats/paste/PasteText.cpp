@@ -187,10 +187,11 @@ void FormatLastPar(TDocFiles& doc, const TParFormat& format, const TCharFormat& 
   SetLevelBesideBreak(doc, last);
   // Its mark looks like its text, if it has any. That of an item, from which the number has its look, is like the one
   // before.
-  TPar &par = *doc.Pars[last], &before = *doc.Pars[std::max(0, last - 1)];
-  const bool goesOn = par.GetList() && before.GetList() == par.GetList();
+  TPar& par = *doc.Pars[last];
+  TPar* before = last > 0 ? doc.Pars[last - 1] : nullptr;
+  const bool goesOn = before && par.GetList() && before->GetList() == par.GetList();
   const TCharFormat letters = mark > 0 ? par.GetPlainFormat(mark) : ownMark;
-  doc.FormatParText(last, mark, mark + 1, goesOn ? before.GetPlainFormat(before.Length()) : letters);
+  doc.FormatParText(last, mark, mark + 1, goesOn ? before->GetPlainFormat(before->Length()) : letters);
 }
 
 // What the item doesn't say otherwise than the default, it takes from the text round it, and with it any indents. Those
@@ -321,6 +322,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const TReplacedBookmarks bookmarks(doc_);
   TSeat seat = delivery.ComesBack ? TSeat{.AsItWas = true} : TakeSeat(doc_, text, delivery.Replaces);
   if (seat.IsWords && text.HasMark) TakeMark(content);
+  if (data.LeavesLine && text.HasMark) seat.TakesMark = false;
   const bool isPicture = content.GetParLength(0) == 1 && content.GetShapeAt({0, 0});
   if (isPicture) {
     TCharFormat format = typed;

@@ -204,6 +204,7 @@ void TClippyBank::CopyFragment(TDoc& source) {
   TPasteData data = CopySelection(source);
   data.ColumnBlock = false;
   data.PartialWords = true;
+  data.LeavesLine = true;  // which tells whole paragraphs from words when they are pasted
   // Text without the mark of its paragraph would look like the note before it. It isn't a heading or an item by itself.
   const TDocPos end = source.Selection.GetBounds().End;
   TParFormat look = source.Pars[end.Par]->Format;
@@ -215,7 +216,7 @@ void TClippyBank::CopyFragment(TDoc& source) {
   Append(EndOf(*Doc), [&] {
     if (IsPlainText(source.Format)) BeginWithoutLook();
     Paste(*Doc, std::move(data));
-    if (unmarked) Doc->FormatParagraphs(Doc->GetParRange(Doc->Caret.Par), look);
+    if (unmarked && Doc->Caret.Offset > 0) Doc->FormatParagraphs(Doc->GetParRange(Doc->Caret.Par), look);
   });
 }
 
@@ -236,6 +237,7 @@ void TClippyBank::Collect() {
     if (answer == mrCancel) return;
     if (answer != mrYes) place = Doc->Caret;
   }
+  data->LeavesLine = place == EndOf(*Doc);
   Append(place, [&] {
     BeginWithoutLook();
     PasteSeen(*Doc, *data);

@@ -82,7 +82,12 @@ TEST(ListEditing, OnlyWhatCountsIsANumber) {
       {{u"A. un", u"B. deux"}, "un|deux|"},
       {{u"1. un", u"a) deux", u"b) trois", u"2. quatre", u"a) cinq"}, "un|deux|trois|quatre|cinq|"},
       {{u"a) un", u"i. deux", u"ii. trois", u"b) quatre"}, "un|deux|trois|quatre|"},
-      {{u"1. un", u"\ta) deux", u"\t- trois", u"  quatre"}, "un|deux|trois|  quatre|"}};
+      {{u"1. un", u"\ta) deux", u"\t- trois", u"  quatre"}, "un|deux|trois|  quatre|"},
+      {{u"1. un", u"1.1 deux", u"1.2. trois", u"1.2.1\tquatre", u"2. cinq"}, "un|deux|trois|quatre|cinq|"},
+      {{u"1.1 un", u"1.2 deux"}, "un|deux|"},
+      {{u"1.1 million"}, "1.1 million|"},
+      {{u"1. un", u"3.5 kg de farine", u"2. deux"}, "un|3.5 kg de farine|deux|"},
+      {{u"1. un", u"1.05 m", u"1.1.2025 au soir"}, "un|1.05 m|1.1.2025 au soir|"}};
   for (const auto& [pars, text] : cases) {
     TUndoneDoc doc;
     for (const char16_t* par : pars) TDocBuilder(doc).Par(par);
@@ -90,6 +95,15 @@ TEST(ListEditing, OnlyWhatCountsIsANumber) {
     doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
     EXPECT_EQ(doc.Text(), text);
   }
+}
+
+TEST(ListEditing, TypedNumbersTellTheLevelsOfAHierarchy) {
+  TUndoneDoc doc;
+  TDocBuilder build(doc);
+  for (const char16_t* par : {u"1. a", u"1.1 b", u"1.2 c", u"1.2.1 d", u"2. e"}) build.Par(par);
+  doc.MarkPars(0, 4);
+  doc.Act([&] { doc.Do.ApplyAutoList(Numbers(false)); });
+  EXPECT_EQ(Labels(doc), "1. 1. 2. 1. 2.");
 }
 
 TEST(ListEditing, IndentsBecomeLevelsAndComeBackFromTheNeighbours) {

@@ -225,12 +225,13 @@ TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
       R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
       R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'03\'00.\'01;}{\levelnumbers\'01\'03;}}\listid1}})"
       R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
-      R"({\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s2\ls1\ilvl1 heading 2;}}\s1\ls1 un\par})"));
+      R"({\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s2\ls1\ilvl1 heading 2;}}\s1\ls1\fs60 un\par})"));
   source.SelectStory();
   ASSERT_TRUE(target.LoadBytes(model.Sheet));
   for (int time = 0; time < 2; time++) ASSERT_TRUE(Paste(target, CopySelection(source)));
   target.RenumberLists();
   EXPECT_EQ(target.Pars[1]->ListNumber, 2);
+  EXPECT_EQ(target.Pars[0]->GetPlainFormat(3)[cpSize], 60) << "the mark, from which the number has its look";
   const TStyleList& styles = target.Styles;
   const TStyle &first = *styles[styles.IndexOfId(siHeading1)], &second = *styles[styles.IndexOfId(siHeading1 + 1)];
   EXPECT_EQ(first.ParFormat[ppList], target.Pars[1]->Format[ppList]);

@@ -313,7 +313,7 @@ TEST_F(ClipboardTest, TextOfAnEncryptedDocumentNeedNotStayBehind) {
   ExecuteCommand(cmCutToClipNotes);
   EXPECT_TRUE(notes.IsEmpty() && doc.GetParLength(0) > 1);
   for (int i = 0; i < 2; i++) ExecuteCommand(cmCopyToClipNotes);
-  EXPECT_EQ(TextOf(*notes.Doc), u"secret secret ");
+  EXPECT_EQ(TextOf(*notes.Doc), u"secret secret  ");
   EXPECT_EQ(answers.Asked.size(), 2);
   notes.Clear();
 }
@@ -368,6 +368,25 @@ TEST_F(ClipboardTest, PiecesOfParagraphsComeBackFromTheClipNotesWithTheirLook) {
   doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
   ExecuteCommand(cmPasteClipNotes);
   EXPECT_EQ(TextOf(doc).substr(0, 16), u"un tr un un deux");  // the last piece doesn't run into the text
+  GetClipNotesBank().Clear();
+}
+
+TEST_F(ClipboardTest, WholeParagraphsFromTheClipNotesStayApart) {
+  TDoc& doc = NewText(u"un\rdeux\rtrois");
+  GetClipNotesBank().Clear();
+  for (const int par : {0, 1}) {
+    doc.Select(par, 0, par + 1, 0);
+    ExecuteCommand(cmCopyToClipNotes);
+    doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+    ExecuteCommand(cmPasteClipNotes);
+    EXPECT_EQ(TextOf(doc), par ? u"un deux un deux trois " : u"un deux un trois ");
+    doc.Undo();
+    GetClipNotesBank().Save();
+    FreeClipNotesBank();
+    ASSERT_TRUE(ExecuteCommand(cmPasteClipNotes));
+    EXPECT_EQ(TextOf(doc), par ? u"un deux un deux trois " : u"un deux un trois ") << "from the file";
+    doc.Undo();
+  }
   GetClipNotesBank().Clear();
 }
 
