@@ -124,6 +124,7 @@ class TReader {
   bool RunsPast(const TLevelOfList& level, int parting) const;
   bool HeadingCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par) != paNothing; }
   bool IsFromMiddle(int par) const;
+  const TRow* OuterItem(int par) const;
   bool BeginAnew(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
   bool CameTogether(const TRow& row, int par) const;
@@ -313,6 +314,13 @@ bool TReader::IsFromMiddle(int par) const {
   return (own.FileNumber > 0 ? own.FileNumber : own.Level(LevelOf(*doc_.Pars[par])).Start) > 1;
 }
 
+// The item of an outer level of its own list below which one came.
+const TRow* TReader::OuterItem(int par) const {
+  const auto next = went_.lower_bound({CameWith(par), LevelOf(*doc_.Pars[par])});
+  if (next == went_.begin() || std::prev(next)->first.first != CameWith(par)) return nullptr;
+  return &std::prev(next)->second;
+}
+
 // Numbers with words run on, but not into a text that came with a heading of its own, unless exercises run past such
 // headings. Where they all stand together, as the articles of a decision, any text in front of them is one.
 bool TReader::BeginAnew(const TRow& row, int par) const {
@@ -336,6 +344,9 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   const int parting = PartedBy(row.Last, par);
   if (parting <= BodyText && (comers_.Passing || !RunsPast(level, parting))) return true;
   if (strand == snHeadings) return false;
+  // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
+  const TRow* outer = OuterItem(par);
+  if (outer && row.Last < outer->Last && Strand(outer->Last) >= snNumbers) return true;
   if (!row.Came && row.Last < par && At(row.Last).NewTexts != At(par).NewTexts)
     return true;  // a text with its own items
   const auto texts = [&](int at) {
@@ -378,6 +389,7 @@ const TRow* TReader::FindRow(int par) {
 // The item above, if one may be a part of it.
 const TRow* TReader::FindParent(int par) {
   const TStrand own = Strand(par);
+  if (const TRow* outer = OuterItem(par)) return outer;
   for (const TStrand strand : {snNumbers, snWords, snHeadings}) {
     if (strand == snNumbers && own < snNumbers) continue;
     if (strand == snWords && own == snHeadings) continue;

@@ -5,7 +5,8 @@
 namespace {
 
 // Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar; "s" a step by its style; E an
-// exercise, F a figure whose style numbers it, "f" one where that has no number; H a heading, "t" text.
+// exercise, F a figure whose style numbers it, "f" one where that has no number; H a heading, "t" text. W is a word of
+// a dictionary and "x" its example "1.", N one without a number and "y" its example, each two levels of one list.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -15,9 +16,12 @@ std::string Write(std::string_view pars) {
   std::string rtf = R"({\rtf1{\*\listtable{\list)" + level("0", R"(\'02\'00.)", 360) + level("4", R"(\'02\'01))", 720) +
                     R"(\listid1}{\list\listsimple)" + level("0", R"(\'02\'00.)", 360) +
                     R"(\listid2}{\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid3}{\list\listsimple)" +
-                    level("0", R"(\'02F\'00)", 0) + R"(\listid4}})";
+                    level("0", R"(\'02F\'00)", 0) + R"(\listid4}{\list)" + level("23", R"(\'01-)", 360) +
+                    level("0", R"(\'02\'01.)", 720) + R"(\listid5}{\list)" + level("255", R"(\'00)", 360) +
+                    level("0", R"(\'02\'01.)", 720) + R"(\listid6}})";
   rtf += R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
-         R"({\listoverride\listid4\ls4}}{\stylesheet{Normal;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
+         R"({\listoverride\listid4\ls4}{\listoverride\listid5\ls5}{\listoverride\listid6\ls6}})"
+         R"({\stylesheet{Normal;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
          std::string(numbersFigures ? R"(\ls4)" : "") + R"( caption;}{\s3\outlinelevel0 heading 1;}})";
   for (const char par : pars) {
     rtf += R"(\pard\plain)";
@@ -27,6 +31,10 @@ std::string Write(std::string_view pars) {
     if (par == 'E') rtf += R"(\ls3)";
     if (par == 'F') rtf += R"(\s2\ls4)";
     if (par == 'f') rtf += R"(\s2)";
+    if (par == 'W') rtf += R"(\ls5\fi-360\li360)";
+    if (par == 'x') rtf += R"(\ls5\ilvl1\fi-360\li720)";
+    if (par == 'N') rtf += R"(\ls6\fi-360\li360)";
+    if (par == 'y') rtf += R"(\ls6\ilvl1\fi-360\li720)";
     if (par == 'H') rtf += R"(\s3\outlinelevel0)";
     rtf += R"( x\par)";
   }
@@ -60,6 +68,9 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"E11Et|t", "1", "E11.2.E21."},
       {"11F|t", "1", "1.2.F13."},
       {"Ft|F", "f", "F1F2F3"},
+      {"11|t", "WxxWx", "1.2.1.2.1."},
+      {"11|t", "NyyNy", "1.2.1.2.1."},
+      {"t|11", "Wxx", "1.2.1.2."},
       // Decisions begin anew, chapters of a contract don't.
       {"HEE|t", "HEE", "E1E2E1E2"},
       {"|HEE", "HEE", "E1E2E1E2"},
