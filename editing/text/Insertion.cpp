@@ -427,25 +427,29 @@ bool IsWholeCellText(TDocEditing& doc, const TFragment& range) {
 
 }  // namespace
 
-void DeselectLastMark(TDocEditing& doc) {
+bool DeselectLastMark(TDocEditing& doc) {
   if (IsAllShownSelected(doc)) doc.ExtendOverFollowingCollapsed(doc.Selection);
   const int ranges = doc.Selection.Count();
   if (GetSelectionAcrossHeadings(doc, 0).End != doc.Selection.Last().End || IsWholeCellText(doc, doc.Selection[0]))
-    return;
+    return false;
   if (ranges == 1) DeleteLastRows(doc);
   const TDocPos& first = doc.Selection[0].Start;  // of its text: a break may stand in front
-  if (first.Offset > 0 && !doc.Pars[first.Par]->OnlyBreaksBefore(first.Offset)) return;
+  if (first.Offset > 0 && !doc.Pars[first.Par]->OnlyBreaksBefore(first.Offset)) return false;
   const TDocPos start = doc.Selection.Last().Start;
   TDocPos& end = doc.Selection.Last().End;
   const int last = end.Offset == 0 && end.Par > start.Par ? end.Par - 1 : end.Par;
   const TDocPos mark{last, doc.GetParLength(last) - 1};
   const bool endsSection = doc.Pars[last]->EndsWithMark(scSectionBreak) && start < mark;  // alone, it is what goes
-  if (end <= mark || (!doc.Pars[last]->EndsWithMark(scParEnd) && !endsSection)) return;
+  if (end <= mark || (!doc.Pars[last]->EndsWithMark(scParEnd) && !endsSection)) return false;
   end = mark;
-  if (start != mark) return;
-  if (ranges > 1) return doc.Selection.Delete(ranges - 1);
-  doc.Selection.Reset();
-  doc.Caret = mark;
+  if (start != mark) return true;
+  if (ranges > 1) {
+    doc.Selection.Delete(ranges - 1);
+  } else {
+    doc.Selection.Reset();
+    doc.Caret = mark;
+  }
+  return true;
 }
 
 namespace {

@@ -106,10 +106,10 @@ void BeginLine(TDocFiles& doc) {
 }
 
 // Words take the place of what is selected. Before paragraphs come, that goes, up to its last mark.
-TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool replaces) {
-  const TPlaceForText place = DescribePlace(doc, replaces);
+TSeat TakeSeat(TDocFiles& doc, const TComingText& text, const TDelivery& delivery) {
+  const TPlaceForText place = DescribePlace(doc, delivery.Replaces);
   const bool isWords = AreWords(text, place);
-  if (doc.HasSelection() && (text.HasMark || !isWords)) {  // the one that is there ends them
+  if (doc.HasSelection() && !delivery.TakesMark && (text.HasMark || !isWords)) {  // the one that is there ends them
     TFragment range = doc.Selection[0];
     if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End = doc.GetParEndPos(range.End.Par - 1);
     range.End.Offset = std::min(range.End.Offset, doc.GetParLength(range.End.Par) - 1);
@@ -258,10 +258,11 @@ void TPaster::PasteText() {
   const bool inTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   const bool replaces = doc_.HasSelection(), hasMark = content_.Describe(text).HasMark;
   const bool comesBack = ComesBack(doc_, text, hasMark);
+  TDelivery delivery{.ComesBack = comesBack, .Replaces = replaces};
   if (!comesBack) {
     const TDocPos start = doc_.GetSelStartPos();
     content_.LeaveMarkOfOtherWords(doc_.Pars[start.Par]->OnlyBreaksBefore(start.Offset));
-    if (replaces && !ReplacesAll(doc_)) DeselectLastMark(doc_);
+    if (replaces && !ReplacesAll(doc_)) delivery.TakesMark = DeselectLastMark(doc_);
     if (!replaces && !inTable && !AreWords(content_.Describe(text), DescribePlace(doc_))) PlaceCaretForPars(doc_);
   }
   if (!inTable) FitPages();
@@ -271,7 +272,6 @@ void TPaster::PasteText() {
                               ? replaces && hasMark && LeavesLastMark(doc_, place)
                               : replaces && text.IsRowEnd(text.GetStoryEnd(stMainText)) && EndsWithRow(doc_, place);
   const TInsertFlags flags = FlagsAtOnePlace();
-  TDelivery delivery{.ComesBack = comesBack, .Replaces = replaces};
   if (!inTable && content_.IsFor(doc_)) delivery.Text = std::move(content_.Text);
   const TArrived arrived = PasteAtCaret(content_.Data, flags, std::move(delivery));
   if (const int par = doc_.Caret.Par; leavesLine && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
@@ -320,7 +320,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const TComingText text = content_.Describe(content);
   const TCharFormat typed = GetTypedFormat(doc_);
   const TReplacedBookmarks bookmarks(doc_);
-  TSeat seat = delivery.ComesBack ? TSeat{.AsItWas = true} : TakeSeat(doc_, text, delivery.Replaces);
+  TSeat seat = delivery.ComesBack ? TSeat{.AsItWas = true} : TakeSeat(doc_, text, delivery);
   if (seat.IsWords && text.HasMark) TakeMark(content);
   if (data.LeavesLine && text.HasMark) seat.TakesMark = false;
   const bool isPicture = content.GetParLength(0) == 1 && content.GetShapeAt({0, 0});

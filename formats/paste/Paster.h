@@ -20,6 +20,7 @@ struct TDelivery {         // what is known of text on its way
   bool WholePars = false;  // see TAdoption
   bool ComesBack = false;  // to where it was
   bool Replaces = false;   // what was selected, and may be gone by now
+  bool TakesMark = false;  // that of the last paragraph it replaces, which is no longer selected
   std::optional<TRepeatedText>* Repeated = nullptr;
 };
 struct TArrived {

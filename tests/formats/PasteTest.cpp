@@ -577,6 +577,20 @@ TEST(Paste, AReplacedParagraphLeavesNeitherAnEmptyOneNorTheNextSectionOpen) {
   }
 }
 
+TEST(Paste, AnEmptyLineGoesWithTheParagraphsAndTablesAboveItThatAreReplaced) {
+  const std::pair<const char*, int> texts[] = {{"a¶¶z¶", 2}, {"a¶¶¶z¶", 3}, {"a¶b|c|/¶z¶", 5}, {"b|c|/¶z¶", 4}};
+  const std::pair<const char*, const char*> copies[] = {
+      {"{\\rtf1 x\\par y\\par}", "x¶y¶z¶"}, {"{\\rtf1 x\\par y}", "x¶y¶z¶"}, {"{\\rtf1 x\\par}", "x¶z¶"}};
+  for (const auto& [text, below] : texts) {
+    for (const auto& [copy, outcome] : copies) {
+      TDoc doc;
+      Build(doc, text);
+      doc.Select(0, 0, below, 0);
+      EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromRtf(copy)); }), outcome) << text;
+    }
+  }
+}
+
 // Whole lines that keys select reach up to the next section. Its end belongs to the paragraphs in front of them, too.
 TEST(Paste, TheEndOfASectionGoesOnlyWithAllOfItOrWithTextOnBothSides) {
   const auto erase = [](TDoc& doc) { doc.Do.DeleteText(doc.Selection, dfTrailingPars); };
