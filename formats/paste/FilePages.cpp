@@ -158,11 +158,19 @@ TDocPos BeginSection(TDocFiles& doc, TBreakKind kind, const TDocPos& pos) {
   return pos;
 }
 
-// Behind pages that lie the other way, a file for the document's own ones goes on with these, as mere text does.
-bool GoesBackToOwnPages(TDoc& content, const TSection& shownPages, const TSection& ownPages) {
+// Headers or footers come, and these pages have none.
+bool BringsMissingHeaders(TDocFiles& content, TDocFiles& doc, const TSection& pages) {
+  return std::ranges::any_of(std::array{false, true}, [&](bool footers) {
+    return HasHeaders(content, footers) && ShowsNone(doc, pages, footers);
+  });
+}
+
+// Behind pages that lie the other way, a file for the document's own ones goes on with these, as mere text does, unless
+// its headers would be lost there.
+bool GoesBackToOwnPages(TDocFiles& doc, TDoc& content, const TSection& shownPages, const TSection& ownPages) {
   const TPageSetup& pages = content.Sections.front()->PageSetup;
   return HasOneKindOfPages(content) && Differ(pages, shownPages.PageSetup, true) &&
-         !Differ(pages, ownPages.PageSetup, true);
+         !Differ(pages, ownPages.PageSetup, true) && !BringsMissingHeaders(content, doc, ownPages);
 }
 
 void TakeOwnPages(TDoc& content, const TSection& ownPages) {
@@ -502,17 +510,15 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const TSection& ownPages = isFile ? FindOwnPages(doc, place, origin.BehindOther) : shownPages;
   TPageSetup pages = shownPages.PageSetup;
   if (isFile) ForgetEmptyHeaders(content, pages);
-  const bool goesBack = isFile && GoesBackToOwnPages(content, shownPages, ownPages);
-  bool losesHeaders = goesBack && HasMissingHeaders(content, doc);
-  if (goesBack) TakeOwnPages(content, ownPages);
+  if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages)) TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
   const TComing coming =
       Judge(content, origin.Whole,
             HasOneKindOfPages(content) ? isFile && (Differ(content.Sections.front()->PageSetup, pages, true) ||
                                                     (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages)))
                                        : origin.IsForeign);
-  if (!coming.HasPages() && isFile)
-    losesHeaders |= HasMissingHeaders(content, doc) || (origin.BehindOther && bringsOthers);
+  const bool losesHeaders =
+      !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || (origin.BehindOther && bringsOthers));
 
   const TSection* model = coming.HasPages() ? nullptr : FindModel(doc, content);
   const bool becomesSection = model == doc.GetSection(place);

@@ -558,6 +558,25 @@ TEST(Paste, OfSeveralFilesNoneStandsUnderTheHeaderOfAnother) {
   }
 }
 
+TEST(Paste, FilesKeepTheirHeadersBehindOneThatEndsWithAWidePage) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "procédure.rtf");
+  const std::string sheet = R"({\rtf1\paperw11906\paperh16838{\header )";
+  for (const char* last : {"", R"(\lndscpsxn\pgwsxn16838\pghsxn11906)"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838 a\par\par})"));
+    doc.SetCaretAt(1, 0);
+    for (const std::string& file : {sheet + R"(B\par}\pard b\sect\sectd)" + last + R"({\header W\par}\pard w\par})",
+                                    sheet + R"(C\par}\pard c\par})", sheet + R"(D\par}\pard d\par})"}) {
+      SaveFileBytes(name, file);
+      EXPECT_EQ(PasteInto(doc, {.Source = TPasteData::File, .Text = name, .BehindOther = true}), ptAll);
+    }
+    std::u16string headers;
+    TShownHeaders shown = GetShownHeaders(doc);
+    for (const auto& section : doc.Sections) headers += GetHeaderLook(doc, shown[section.get()][hsHeader]).Text;
+    EXPECT_EQ(WideToUtf8(headers), "BWCD") << last;
+  }
+}
+
 TEST(Paste, BehindATurnedFileTheDocumentGoesOnWithItsOwnPages) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "classe.rtf");
   TDoc doc;
