@@ -71,7 +71,13 @@ void LeavePlainLine(TDocEditing& doc) {
   if (doc.Caret.Offset == 0 && doc.GetParLength(doc.Caret.Par) == 1) FormatBreakAlone(doc, doc.Caret.Par);
 }
 
-// What stood there comes back: it is selected, or was cut a moment ago.
+// Whether the text up to there ends with a section's break. Behind that may be an empty paragraph without a mark.
+bool EndsSection(const TDocModel& doc, const TDocPos& end) {
+  const int last = end.Par - (end.Offset == 0 && end.Par > 0);
+  return end >= doc.GetParEndPos(last) && doc.Pars[last]->GetSectionBreak();
+}
+
+// What stood there comes back: it is selected, or was cut a moment ago. It brings its own last mark.
 bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
   const bool selected = doc.HasSelection();
   if (!selected && !doc.CanUndo()) return false;
@@ -85,6 +91,7 @@ bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
   if (!selected && (start.Par != doc.Caret.Par || std::abs(start.Offset - doc.Caret.Offset) > 1))
     return false;  // a space may have come or gone there
   const int last = content.GetStoryEnd(stMainText);
+  if (selected && EndsSection(doc, end) != EndsSection(content, {last, content.GetParLength(last)})) return false;
   const TDocPos sameEnd{start.Par + last, content.GetParLength(last) + (last == 0 ? start.Offset : 0)};
   return end == sameEnd || (hasMark && end == TDocPos{sameEnd.Par + 1, 0});
 }

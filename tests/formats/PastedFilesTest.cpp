@@ -178,6 +178,19 @@ TEST(Paste, ASectionsEndComesBackWithItsPages) {
   }
 }
 
+// Whatever its first line says.
+TEST(Paste, ANewVersionOfAChapterStaysInItsSection) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "version.rtf");
+  for (const std::string title : {"B", "N"}) {
+    SaveFileBytes(name, R"({\rtf1 )" + title + R"(\par new\par})");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 A\sect B\par old\sect C\par})"));
+    doc.Select({{1, 0}, {3, 0}});
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::File, .Text = name}); }), "A§" + title + "¶new§C¶");
+  }
+  DeleteFileW(name);
+}
+
 // "P" and "L": how the page of each section lies.
 TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
   const std::string plan = R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 plan)", text = R"(\sectd texte)";
