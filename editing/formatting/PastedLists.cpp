@@ -175,6 +175,9 @@ int OutlineOf(const TPar& heading) {
   return heading.Format[ppOutlineLevel] < BodyText ? heading.Format[ppOutlineLevel] : 0;
 }
 
+// Of headings: the higher one has the lower rank.
+std::pair<int, int> RankOf(const TPar& heading) { return {OutlineOf(heading), LevelOf(heading)}; }
+
 // Notes further in, pictures and captions belong to the item above them.
 bool PartsItems(const TDocModel& doc, int index) {
   const TPar& par = *doc.Pars[index];
@@ -386,7 +389,7 @@ const TRow* TReader::FindRow(int par) {
   return found;
 }
 
-// The item above, if one may be a part of it.
+// The item above, if one may be a part of it: of a heading, the nearest one of a higher level.
 const TRow* TReader::FindParent(int par) {
   const TStrand own = Strand(par);
   if (const TRow* outer = OuterItem(par)) return outer;
@@ -396,6 +399,7 @@ const TRow* TReader::FindParent(int par) {
     const TRow* parent = nullptr;
     for (const TRow& row : RowsOf(par, strand)) {
       if (strand == snNumbers ? HasEnded(row, par) : InOtherChapter(row.Last, par) && strand == snWords) continue;
+      if (own == snHeadings && RankOf(*doc_.Pars[row.Last]) >= RankOf(*doc_.Pars[par])) continue;
       if (!parent || row.Last > parent->Last) parent = &row;
     }
     if (parent) return parent;
@@ -412,7 +416,9 @@ TPlaceInList TReader::FindAsPart(int par) {
   if (level > above->Level && (&list == &own || list.Equals(own, TAutoList::AnyStart))) return {&list, level};
   const int next = above->Level + 1;
   if (next >= TAutoList::LevelCount) return {};
-  if (!list.SingleLevel && LookAlike(own, level, list, next)) return {&list, next};
+  for (const int deeper : {next, std::max(next, level)}) {
+    if (!list.SingleLevel && LookAlike(own, level, list, deeper)) return {&list, deeper};
+  }
   if (CountNumbers(own, level) < 2 || level != next) return {};
   const std::vector<int> items = doc_.CollectListParagraphs(list, first_, last_);
   if (std::ranges::any_of(items, [&](int item) { return LevelOf(*doc_.Pars[item]) >= next; })) return {};

@@ -7,6 +7,7 @@ namespace {
 // Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar; "s" a step by its style; E an
 // exercise, F a figure whose style numbers it, "f" one where that has no number; H a heading, "t" text. W is a word of
 // a dictionary and "x" its example "1.", N one without a number and "y" its example, each two levels of one list.
+// C, S and P are headings of three levels with numbers, "p" one that another program numbered.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -18,11 +19,17 @@ std::string Write(std::string_view pars) {
                     R"(\listid2}{\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid3}{\list\listsimple)" +
                     level("0", R"(\'02F\'00)", 0) + R"(\listid4}{\list)" + level("23", R"(\'01-)", 360) +
                     level("0", R"(\'02\'01.)", 720) + R"(\listid5}{\list)" + level("255", R"(\'00)", 360) +
-                    level("0", R"(\'02\'01.)", 720) + R"(\listid6}})";
-  rtf += R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
-         R"({\listoverride\listid4\ls4}{\listoverride\listid5\ls5}{\listoverride\listid6\ls6}})"
+                    level("0", R"(\'02\'01.)", 720) + R"(\listid6})";
+  for (const std::string id : {"7", "8"}) {
+    rtf += R"({\list)" + level("0", R"(\'02C\'00)", 0) + level("0", R"(\'04S\'00.\'01)", 0) +
+           level("0", id == "7" ? R"(\'06P\'00.\'01.\'02)" : R"(\'05\'00-\'01-\'02)", 0) + R"(\listid)" + id + "}";
+  }
+  rtf += R"(}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
+         R"({\listoverride\listid4\ls4}{\listoverride\listid5\ls5}{\listoverride\listid6\ls6})"
+         R"({\listoverride\listid7\ls7}{\listoverride\listid8\ls8}})"
          R"({\stylesheet{Normal;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
-         std::string(numbersFigures ? R"(\ls4)" : "") + R"( caption;}{\s3\outlinelevel0 heading 1;}})";
+         std::string(numbersFigures ? R"(\ls4)" : "") +
+         R"( caption;}{\s3\outlinelevel0 heading 1;}{\s4\outlinelevel1 heading 2;}{\s5\outlinelevel2 heading 3;}})";
   for (const char par : pars) {
     rtf += R"(\pard\plain)";
     if (par == '1') rtf += R"(\ls1\fi-360\li360)";
@@ -36,6 +43,10 @@ std::string Write(std::string_view pars) {
     if (par == 'N') rtf += R"(\ls6\fi-360\li360)";
     if (par == 'y') rtf += R"(\ls6\ilvl1\fi-360\li720)";
     if (par == 'H') rtf += R"(\s3\outlinelevel0)";
+    if (par == 'C') rtf += R"(\s3\outlinelevel0\ls7)";
+    if (par == 'S') rtf += R"(\s4\outlinelevel1\ls7\ilvl1)";
+    if (par == 'P') rtf += R"(\s5\outlinelevel2\ls7\ilvl2)";
+    if (par == 'p') rtf += R"(\s5\outlinelevel2\ls8\ilvl2)";
     rtf += R"( x\par)";
   }
   return rtf + "}";
@@ -78,6 +89,9 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"HEEHE|t", "HEE", "E1E2E3E4E5"},
       {"HEE|HE", "E", "E1E2E3E4"},
       {"HF|t", "HF", "F1F2"},
+      // A heading belongs to the one above it of a higher level, whatever stands between them.
+      {"CSCPP|CS", "SP", "C1S1.1C2P2.1.1P2.1.2S2.2P2.2.1C3S3.1"},
+      {"CPC|CS", "p", "C1P1.1.1C2P2.1.1C3S3.1"},
   };
   for (const auto& [there, comes, numbers] : cases) {
     std::string pars = there;
