@@ -506,7 +506,9 @@ TPlaceInList TReader::Find(int par) {
   const auto went = went_.find({own, level});
   TPlaceInList place;
   const bool comesAlong = !IsHeading(*doc_.Pars[par]) && HeadingCame(par);
-  if (left && ((comesAlong && IsNextTo(par, *left)) || IsRightAbove(par, *left)))
+  const TRow* outer = OuterItem(par);
+  const bool mayStay = left && (!outer || outer->List == left);  // a heading and its articles are of one list
+  if (mayStay && ((comesAlong && IsNextTo(par, *left)) || IsRightAbove(par, *left)))
     place = {left, level};
   else if (went != went_.end() && (level == 0 || !HasEnded(went->second, par)))
     place = went->second;

@@ -305,6 +305,38 @@ TEST(Paste, MovedTextTakesItsNumbersAlongHoweverItMoves) {
   }
 }
 
+// "H" is a title; "1" and "2" are decisions of two meetings, "a" their articles, both numbered by the list of their
+// meeting.
+TEST(Paste, MovedDecisionsKeepTheirArticlesInOneListWithThem) {
+  for (const std::string article : {R"(\'02A\'01)", R"(\'02\'01.)"}) {
+    const std::string list = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02D\'00;}})"
+                             R"({\listlevel\levelnfc0\levelstartat1{\leveltext)" +
+                             article + R"(;}}\listid)";
+    std::string rtf = R"({\rtf1{\*\listtable)" + list + "1}" + list +
+                      R"(2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})";
+    std::string meeting;
+    for (const char par : std::string("HHH1aa1aaa1aH2a")) {
+      if (par == '1' || par == '2') meeting = R"(\ls)" + std::string(1, par);
+      rtf += R"(\pard)" +
+             (par == 'H' ? R"(\outlinelevel0)" : meeting + (par == 'a' ? R"(\ilvl1)" : R"(\outlinelevel1)")) +
+             R"( x\par)";
+    }
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf + "}"));
+    doc.Select({{3, 0}, {6, 0}});
+    CopySelectionTo(doc, {1, 0}, true);
+    doc.Select({{6, 0}, {10, 0}});
+    CopySelectionTo(doc, {5, 0}, true);
+    doc.RenumberLists();
+    std::string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      const std::string number = WideToUtf8(doc.Pars[par]->GetListNumberText());
+      shown += number.empty() ? 'H' : *std::ranges::find_if(number, [](char c) { return c >= '0' && c <= '9'; });
+    }
+    EXPECT_EQ(shown, "H112H1123H11H11") << article;
+  }
+}
+
 TEST(Paste, ItemsOfAnotherDocumentGoOnBehindTheLastOneAboveOtherText) {
   TDoc source, doc;
   for (TDoc* each : {&source, &doc}) {
