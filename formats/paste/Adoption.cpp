@@ -368,7 +368,7 @@ void TAdoption::Finish(const TShownHeaders& headers) {
   }
   TDocEditing::THeaderFooters old{};
   if (lastSection_) {
-    TSection& section = *doc_.Sections.back();
+    TSection& section = *doc_.GetSection(caret.Par);
     old = section.HeaderFooters;
     doc_.SetSectionSettings(section, *lastSection_);
     doc_.SetSectHeaders(section, lastSection_->HeaderFooters);

@@ -461,10 +461,19 @@ static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& comi
   return around;
 }
 
+// All text of a section is selected, and what stands behind it doesn't go on on its pages.
+static bool ReplacesSection(TDocFiles& doc) {
+  if (!doc.HasSingleSelection()) return false;
+  const auto& [start, end] = doc.Selection[0];
+  const TSection& section = *doc.GetSection(start.Par);
+  return section.Format.BreakKind != sbContinuous && start == TDocPos{section.FirstPar, 0} &&
+         end.Par == section.LastPar && end.Offset >= doc.GetParLength(end.Par) - 1;
+}
+
 // Sections come in, with other text in front or behind, or text that becomes one like the section in front of which it
 // stands.
 static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming, const TPageSetup& pages,
-                                  const TSection& ownPages) {
+                                  const TSection& ownPages, bool replacesSection) {
   const TPlace place = FindPlace(doc, true);
   TSection &here = *place.Here, &first = *content.Sections.front();
   const bool inNotes = doc.StateFlags[sfClipNotesDoc];
@@ -477,9 +486,10 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 
   TPagesAround around{.Headers = GetShownHeaders(doc)};
-  around.EndsAsContent = place.EndsText && coming.HasPages() && !coming.EndsWithText && !inNotes;
+  around.EndsAsContent = (place.EndsText || replacesSection) && coming.HasPages() && !coming.EndsWithText && !inNotes;
   if (around.EndsAsContent) {
     OpenEnd(content, coming);
+    content.Sections.back()->Format.BreakKind = here.Format.BreakKind;
   } else {
     DeletePageBreak(doc, doc.Caret);
     const bool endsWithText = coming.HasPages() && coming.EndsWithText;
@@ -534,12 +544,13 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (!coming.HasPages() && !becomesSection && content.Sections.size() == 1 && !bringsColumns)
     return {.LosesHeaders = losesHeaders};
 
+  const bool replacesSection = ReplacesSection(doc);
   DeleteSelection(doc);
   if (coming.HasPages()) FaceAlike(doc, content);
   pages.EvenOddHeaders = doc.Sections[0]->PageSetup.EvenOddHeaders;
   TakeDocumentSettings(content, doc, pages);
   TPagesAround around = coming.HasPages() || becomesSection
-                            ? BringSections(doc, content, coming, pages, ownPages)
+                            ? BringSections(doc, content, coming, pages, ownPages, replacesSection)
                             : BringText(doc, content, coming, pages, isFile || content.HoldsLastSection);
   around.LosesHeaders = losesHeaders;
   return around;

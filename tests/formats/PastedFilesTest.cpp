@@ -590,6 +590,20 @@ TEST(Paste, FilesKeepTheirHeadersBehindOneThatEndsWithAWidePage) {
   }
 }
 
+TEST(Paste, SectionsThatReplaceAnotherLeaveNoEmptyPageOfIt) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitres.rtf");
+  SaveFileBytes(name, R"({\rtf1{\header X\par}\pard x\sect\sectd{\header Y\par}\pard y\par})");
+  TDoc doc;  // whose last section shows the header of the one before it
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\header A\par}\pard a\sect\sectd{\header B\par}\pard b\par b\sect\sectd c\par})"));
+  doc.Select({{1, 0}, doc.GetParEndPos(2)});
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::File, .Text = name}); }), "a§x§y§c¶");
+  std::u16string headers;
+  TShownHeaders shown = GetShownHeaders(doc);
+  for (int par = 0; par < 4; par++) headers += GetHeaderLook(doc, shown[doc.GetSection(par)][hsHeader]).Text;
+  EXPECT_EQ(WideToUtf8(headers), "AXYB");
+}
+
 TEST(Paste, BehindATurnedFileTheDocumentGoesOnWithItsOwnPages) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "classe.rtf");
   TDoc doc;
