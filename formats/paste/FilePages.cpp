@@ -166,11 +166,14 @@ bool BringsMissingHeaders(TDocFiles& content, TDocFiles& doc, const TSection& pa
 }
 
 // Behind pages that lie the other way, a file for the document's own ones goes on with these, as mere text does, unless
-// its headers would be lost there.
-bool GoesBackToOwnPages(TDocFiles& doc, TDoc& content, const TSection& shownPages, const TSection& ownPages) {
+// its headers would be lost there. Of several files each keeps its own.
+bool GoesBackToOwnPages(TDocFiles& doc, TDoc& content, const TSection& shownPages, const TSection& ownPages,
+                        bool behindOther) {
   const TPageSetup& pages = content.Sections.front()->PageSetup;
   return HasOneKindOfPages(content) && Differ(pages, shownPages.PageSetup, true) &&
-         !Differ(pages, ownPages.PageSetup, true) && !BringsMissingHeaders(content, doc, ownPages);
+         !Differ(pages, ownPages.PageSetup, true) &&
+         !(behindOther ? BringsHeaders(content, doc, ownPages, ownPages)
+                       : BringsMissingHeaders(content, doc, ownPages));
 }
 
 void TakeOwnPages(TDoc& content, const TSection& ownPages) {
@@ -520,7 +523,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const TSection& ownPages = isFile ? FindOwnPages(doc, place, origin.BehindOther) : shownPages;
   TPageSetup pages = shownPages.PageSetup;
   if (isFile) ForgetEmptyHeaders(content, pages);
-  if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages)) TakeOwnPages(content, ownPages);
+  if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
+    TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
   const TComing coming =
       Judge(content, origin.Whole,

@@ -574,9 +574,10 @@ TEST(Paste, OfSeveralFilesNoneStandsUnderTheHeaderOfAnother) {
 TEST(Paste, FilesKeepTheirHeadersBehindOneThatEndsWithAWidePage) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "procédure.rtf");
   const std::string sheet = R"({\rtf1\paperw11906\paperh16838{\header )";
-  for (const char* last : {"", R"(\lndscpsxn\pgwsxn16838\pghsxn11906)"}) {
+  const std::string wide = R"(\lndscpsxn\pgwsxn16838\pghsxn11906)";
+  for (const auto& [own, last] : {std::pair{"", std::string()}, {"", wide}, {"A", wide}}) {
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838 a\par\par})"));
+    ASSERT_TRUE(doc.LoadBytes(sheet + own + R"(\par}\pard a\par\par})"));
     doc.SetCaretAt(1, 0);
     for (const std::string& file : {sheet + R"(B\par}\pard b\sect\sectd)" + last + R"({\header W\par}\pard w\par})",
                                     sheet + R"(C\par}\pard c\par})", sheet + R"(D\par}\pard d\par})"}) {
@@ -586,7 +587,7 @@ TEST(Paste, FilesKeepTheirHeadersBehindOneThatEndsWithAWidePage) {
     std::u16string headers;
     TShownHeaders shown = GetShownHeaders(doc);
     for (const auto& section : doc.Sections) headers += GetHeaderLook(doc, shown[section.get()][hsHeader]).Text;
-    EXPECT_EQ(WideToUtf8(headers), "BWCD") << last;
+    EXPECT_EQ(WideToUtf8(headers), own + std::string("BWCD")) << last;
   }
 }
 
