@@ -379,7 +379,11 @@ void TAdoption::Finish(const TShownHeaders& headers) {
   }
   doc_.GetPostActions().Caret = after.Caret;
   doc_.GetPostActions().Selection = after.Selection;
-  const int count = caret.Par - place_ + (caret.Offset > 0);
+  // The last paragraph came, unless it was there and only took words in front of its own.
+  const TPar& last = *doc_.Pars[caret.Par];
+  const bool lastCame = caret.Offset > 0 && (caret.Offset == doc_.GetParLength(caret.Par) ||
+                                             std::ranges::find(lists_, last.GetList()) != lists_.end());
+  const int count = caret.Par - place_ + lastCame;
   const TPastedLists came{lists_, place_, count};
   if (origin_ == loMoved && !came.Lists.empty())
     MergeMovedLists(doc_, came);

@@ -47,7 +47,7 @@ std::string Write(std::string_view pars) {
     if (par == 'S') rtf += R"(\s4\outlinelevel1\ls7\ilvl1)";
     if (par == 'P') rtf += R"(\s5\outlinelevel2\ls7\ilvl2)";
     if (par == 'p') rtf += R"(\s5\outlinelevel2\ls8\ilvl2)";
-    rtf += R"( x\par)";
+    rtf += R"( xy\par)";
   }
   return rtf + "}";
 }
@@ -136,4 +136,12 @@ TEST(Numbers, OfAMovedFigureAreNoExercises) {
   CopySelectionTo(doc, {1, 0}, true);
   doc.RenumberLists();
   EXPECT_EQ(doc.Pars[1]->GetListNumberText()[0], u'F');
+}
+
+TEST(Numbers, StayBelowATitleWhenWordsOfAMovedItemJoinIt) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("t11tss")));
+  doc.Select({{3, 0}, {5, 1}});
+  CopySelectionTo(doc, {0, 0}, true);
+  EXPECT_EQ(NumbersOf(doc), "1.1.2.1.");
 }
