@@ -208,6 +208,11 @@ TNeighbours FindNeighbours(TDocEditing& doc, const TParBlock& moved, bool up) {
   return {upper, lower, {}};
 }
 
+// Tables at these places have lost rows, or met others.
+void MendTables(TDocEditing& doc, std::initializer_list<int> pars) {
+  for (const int par : pars) doc.NormalizeTable(par);
+}
+
 // Says where the moved ones, which are one of the two, are then.
 TFragment Exchange(TDocEditing& doc, const TNeighbours& pars, const TParBlock& moved, bool up) {
   const auto& [upper, lower, between] = pars;
@@ -221,9 +226,7 @@ TFragment Exchange(TDocEditing& doc, const TNeighbours& pars, const TParBlock& m
   if (between) order.insert(order.begin() + 1, *between);
   Rearrange(doc, order);
   if (leavesBreak) GiveBreak(doc, seam, lower.Last);
-  for (const int par : {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1}) {
-    if (par >= 0) doc.NormalizeTable(par);
-  }
+  MendTables(doc, {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1});
   heading.Keep();
   const int last = std::min(up ? seam : lower.Last, doc.GetStoryEnd(stMainText));
   return {{last - (moved.Last - moved.First), 0}, doc.GetParEndPos(last)};
@@ -265,6 +268,8 @@ TFragment MoveWithPages(TDocEditing& doc, const TParBlock& moved, bool up) {
     MoveKeepingPages(doc, sections, up ? passed.First : passed.Last + 1);
     place = doc.GetPostActions().Caret.Par;
   }
+  const int end = std::max(moved.Last, passed.Last);
+  MendTables(doc, {end + 1, end, place + count + 1, place + count, place, place - 1});
   return {{place, 0}, doc.GetParEndPos(place + count)};
 }
 

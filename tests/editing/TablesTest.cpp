@@ -480,6 +480,24 @@ TEST(Tables, TheFrameStaysWhereRowsComeGoOrMove) {
   }
 }
 
+TEST(Tables, ARowThatGoesToOtherPagesTakesItsWidthAlong) {
+  TTestDoc doc;
+  const auto row = [](int32_t width) {
+    TRowFormat format;
+    format.Cells.resize(1);
+    format.Cells[0].RightEdge = width;
+    format.PreferredWidth = FullTableWidth;
+    return format;
+  };
+  const int32_t room = doc.Sections[0]->PageSetup.TextWidth();
+  TDocBuilder(doc).Row({u"large"}, row(room)).Row({u"étroit"}, row(room / 2)).Par(u"texte").SectionBreak().Par(u"fin");
+  doc.PaginateAll();
+  doc.Select({{2, 0}, doc.GetParEndPos(doc.GetStoryEnd(stMainText))});
+  doc.Do.MoveParagraphs(true);
+  EXPECT_EQ(Text(doc).substr(0, 6), u"étroit");
+  EXPECT_EQ(FindFault(doc), "");
+}
+
 TEST(Tables, TheFrameIsWholeBelowMergedCellsAndRoundBothHalves) {
   const TBorder frame{40, bsSingle}, thin{10, bsSingle};
   const auto makeDoc = [&](TTableDoc& doc) {
