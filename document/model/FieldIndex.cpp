@@ -255,9 +255,9 @@ void FindEnclosing(const TDocModel& doc, int firstPar, int lastPar) {
 void FindEnclosingAgain(const TDocModel& doc, const std::map<int, TFieldTags>& changed, const TFieldTags& come) {
   std::set<int> pars;
   for (const auto& [par, tags] : changed) pars.insert(par);
-  for (const auto& [kind, handle] : come) {  // a field whose end came back encloses again what begins in it
-    const TField* field = kind == tkFieldEnd ? TField::FromHandle(handle) : nullptr;
-    if (field) pars.insert(doc.GetPar(field->StartPar));
+  for (const auto& [kind, handle] : come) {  // a field that came back encloses again what begins in it
+    const TField* field = TField::FromHandle(handle);
+    if (field) pars.insert({doc.GetPar(field->StartPar), doc.GetPar(field->EndPar)});
   }
   for (auto first = pars.begin(); first != pars.end();) {
     const auto next = pars.upper_bound(doc.GetStoryEnd(doc.GetStory(*first)));

@@ -15,6 +15,7 @@
 #include "editing/fields/Bookmarks.h"
 #include "editing/fields/LinkHistory.h"
 #include "editing/text/CaretScope.h"
+#include "editing/text/JoinedSections.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Environment.h"
@@ -100,6 +101,7 @@ void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_
         doc.ReplaceText(range, text, ifCorrects);
       range.End = std::max(range.Start, doc.Caret);
     }
+    range = WithoutSectionEnd(doc, range);
     for (const TFragment& part : PartAtFields(doc, range)) {
       const int end = IsFragmentEmpty(part) ? doc.LastMark : CountEndingFields(doc, part.End);
       doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), part, doc.LastMark, end);

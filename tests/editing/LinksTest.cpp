@@ -112,6 +112,15 @@ TEST(Hyperlinks, ThatReachOutOfAnIndexAreSaved) {
   EXPECT_EQ(FindLoss(doc), "");
 }
 
+TEST(Hyperlinks, LeaveTheEndOfASectionOut) {
+  TTestDoc doc;
+  TDocBuilder(doc).Text(u"texte").SectionBreak().Par(u"suite");
+  doc.Select({{0, 1}, {1, 0}});
+  doc.Do.InsertHyperlink(u"HYPERLINK \"lien\"", u"");
+  doc.UpdateFieldIndex();
+  EXPECT_EQ(doc.GetFieldRange(*doc.Fields[0]), MakeParFragment(0, 1, 5));
+}
+
 TEST(Fields, ThatEndOrStandBehindCopiedRowsLeaveNoMarkAlone) {
   const char* const endings[] = {
       R"({\field{\*\fldinst HYPERLINK "x"}{\fldrslt d\cell e\cell\row\pard\par}}})",
