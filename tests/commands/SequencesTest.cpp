@@ -34,7 +34,7 @@ class TCommandStory : public TFreshWindow {
     for (const uint32_t step : steps) {
       random_.seed(step);
       const THiddenText hidden(Doc);
-      collapses_ = false;
+      collapses_ = repeats_ = false;
       try {
         DoStep();
       } catch (const std::exception& error) {
@@ -43,6 +43,7 @@ class TCommandStory : public TFreshWindow {
       for (int par = 0; par < Doc.Pars.Count(); par++) {
         if (Doc.IsInTable(par) && !Doc.GetTableRow(par)) return "an unfinished row at " + std::to_string(par);
       }
+      if (repeats_) continue;
       if (std::string fault = THiddenText(Doc).FindFault(hidden, collapses_); !fault.empty()) return fault;
     }
     if (Doc.EditedField) Doc.ToggleHeaderFooterEditing();
@@ -75,8 +76,8 @@ class TCommandStory : public TFreshWindow {
     std::erase_if(commands, [](int id) { return id < 3000 || id >= 20000 || (id >= 6000 && id < 7000); });
     const int any = commands[static_cast<size_t>(Below(static_cast<int>(commands.size())))];
     const int id = what < 8 ? any : what == 8 ? moving[Below(std::size(moving))] : Below(2) ? cmCollapseAll : any;
-    // Undone and redone paragraphs come back as they were.
-    collapses_ = id == cmCollapse || id == cmCollapseAll || (id >= cmUndo && id <= cmRedoAll);
+    collapses_ = id == cmCollapse || id == cmCollapseAll;
+    repeats_ = id >= cmUndo && id <= cmRedoAll;  // also what was done before its text was hidden
     Note(std::to_string(id));
     ExecuteCommand(id);
     Run();
@@ -117,7 +118,7 @@ class TCommandStory : public TFreshWindow {
   }
 
   std::mt19937 random_;
-  bool collapses_ = false;
+  bool collapses_ = false, repeats_ = false;
 };
 
 // The fault, and the steps that it takes.
