@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/Encoding.h"
+#include "foundation/text/StyleNames.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 
@@ -29,7 +30,7 @@ void TLoadContext::NameStyle(TStyle& style, std::u16string_view name) {
 }
 
 std::u16string_view BuiltinNameOfOpenDocumentStyle(std::u16string_view name) {
-  constexpr std::pair<std::u16string_view, std::u16string_view> names[] = {
+  static constexpr TNamePair names[] = {
       {u"Text body", u"Body Text"},
       {u"Text body indent", u"Body Text Indent"},
       {u"First line indent", u"Body Text First Indent"},
@@ -51,9 +52,7 @@ std::u16string_view BuiltinNameOfOpenDocumentStyle(std::u16string_view name) {
       {u"Addressee", u"Envelope Address"},
       {u"Sender", u"Envelope Return"},
   };
-  const auto* found =
-      std::ranges::find_if(names, [&](const auto& each) { return CompareOrdinalW(each.first, name, true) == 0; });
-  return found != std::end(names) ? found->second : std::u16string_view();
+  return FindOtherName(names, name);
 }
 
 void TLoadContext::IdentifyOpenDocumentStyles(bool onlyFigures) {

@@ -207,8 +207,9 @@ TCompoundFragment FindSameFormatting(TDocEditing& doc, bool withCharacters, bool
   TRevealedFormatting all;
   TAnalysis(doc, all, false, {}).AddRange(GetTextAndNotesRange(doc));
   TCommonRanges common;
+  const TCharFormat letters = doc.GetCaretCharFormat();
   for (int i = 0; withCharacters && i < cpLanguage; i++) {
-    const int32_t value = doc.GetCaretCharFormat()[TCharProp(i)];
+    const int32_t value = letters[TCharProp(i)];
     if (i != cpCharStyle && value != Unset) common.Narrow(all.Chars, i, value);
   }
   const TParFormat format = doc.GetCaretParFormat();

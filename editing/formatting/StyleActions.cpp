@@ -336,7 +336,7 @@ void AdoptListIndents(TDocEditing& doc, TParFormat& format, int style) {
   TParFormat& indents = definition.Levels[static_cast<size_t>(level)].ParFormat;
   const TParFormat before = indents;
   for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
-    if (doc.GetCaretParFormat()[indent] != Unset) indents.Set(indent, doc.GetCaretParFormat()[indent]);
+    if (const int32_t value = doc.GetCaretParFormat()[indent]; value != Unset) indents.Set(indent, value);
   }
   if (indents == before) return;  // it goes on counting with the others
   if (shared) {

@@ -92,7 +92,7 @@ void TDocEditing::AdaptTypedLanguage(TCharFormat& format) {
 }
 
 int32_t GetCaretLanguage(TDocEditing& doc) {
-  if (doc.GetCaretCharFormat()[cpLanguage] != Unset) return doc.GetCaretCharFormat()[cpLanguage];
+  if (const int32_t language = doc.GetCaretCharFormat()[cpLanguage]; language != Unset) return language;
   const TDocPos start = doc.HasSelection() ? doc.Selection[0].Start : doc.Caret;
   return doc.GetLanguageAt(start.Par, start.Offset + 1);
 }

@@ -275,9 +275,9 @@ void TPaster::PasteText() {
   if (!inTable) FitPages();
   const TFragment place = doc_.HasSelection() ? doc_.Selection[0] : TFragment{doc_.Caret, doc_.Caret};
   // Rows at the end of what is pasted join those that follow the selected ones. What comes back has its own last mark.
-  const bool leavesLine = comesBack
-                              ? replaces && hasMark && LeavesLastMark(doc_, place)
-                              : replaces && text.IsRowEnd(text.GetStoryEnd(stMainText)) && EndsWithRow(doc_, place);
+  const bool leavesLine =
+      replaces && (comesBack ? hasMark && LeavesLastMark(doc_, place)
+                             : text.IsRowEnd(text.GetStoryEnd(stMainText)) && EndsWithRow(doc_, place));
   const TInsertFlags flags = FlagsAtOnePlace();
   if (!inTable && content_.IsFor(doc_)) delivery.Text = std::move(content_.Text);
   const TArrived arrived = PasteAtCaret(content_.Data, flags, std::move(delivery));

@@ -207,8 +207,14 @@ int FindStyleName(const char* const (&names)[BuiltinStyleCount], std::u16string_
 int BuiltinStyleByEnglishName(std::u16string_view name) { return FindStyleName(BuiltinStyleNamesEn, name); }
 int BuiltinStyleByFrenchName(std::u16string_view name) { return FindStyleName(BuiltinStyleNamesFr, name); }
 
+std::u16string_view FindOtherName(std::span<const TNamePair> names, std::u16string_view name) {
+  const auto found =
+      std::ranges::find_if(names, [&](const TNamePair& each) { return CompareOrdinalW(each.first, name, true) == 0; });
+  return found != names.end() ? found->second : std::u16string_view();
+}
+
 std::u16string_view FrenchNameOfWordStyle(std::u16string_view name) {
-  static constexpr std::pair<std::u16string_view, std::u16string_view> names[] = {
+  static constexpr TNamePair names[] = {
       {u"List Paragraph", u"Paragraphe de liste"},
       {u"No Spacing", u"Sans interligne"},
       {u"Quote", u"Citation"},
@@ -222,7 +228,5 @@ std::u16string_view FrenchNameOfWordStyle(std::u16string_view name) {
       {u"HTML Preformatted", u"HTML préformaté"},
       {u"E-mail Signature", u"Signature électronique"},
   };
-  const auto* found =
-      std::ranges::find_if(names, [&](const auto& each) { return CompareOrdinalW(each.first, name, true) == 0; });
-  return found != std::end(names) ? found->second : std::u16string_view();
+  return FindOtherName(names, name);
 }

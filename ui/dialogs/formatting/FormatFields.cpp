@@ -233,7 +233,7 @@ void TFormatSample::WriteParagraphs(TDoc& doc) const {
   constexpr TParProp indents[] = {ppFirstIndent, ppLeftIndent, ppRightIndent};
   int aside = 0;
   for (const TParProp indent : indents) aside += std::max(0, format[indent]);
-  const int most = (setup.Width - setup.Left - setup.Right) * 2 / 3;
+  const int most = setup.TextWidth() * 2 / 3;
   for (const TParProp indent : indents) {
     if (aside > most && format[indent] > 0) format.Set(indent, MulDiv(format[indent], most, aside));
   }
