@@ -70,7 +70,9 @@ void CopyFieldList(TDoc& doc, const TList<TField*>& fields, std::u16string_view 
 }
 
 void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
-  const TCompoundFragment ranges = RangesOfFields(doc, fields);
+  TCompoundFragment ranges = RangesOfFields(doc, fields);
+  doc.ExtendOverCollapsedRanges(ranges);  // as if they had been selected
+  doc.ExtendOverFollowingCollapsed(ranges);
   if (std::ranges::any_of(ranges, [&](const TFragment& range) { return RangeHasNoteEndMark(doc, range); })) {
     Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return;

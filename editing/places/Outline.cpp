@@ -295,8 +295,16 @@ void TOutline::MoveBefore(int index) {
     return;
   }
   TSight sight(*this);
-  doc_.Do.Run(
-      daMoveParagraphs, [&] { sight.Order = MoveChapters(blocks, index); }, ukMove);
+  const auto work = [&] {
+    sight.Order = MoveChapters(blocks, index);
+    const std::vector<THeading> now = ListHeadings(doc_);
+    for (size_t i = now.size(); i-- > 0;) {  // an empty one that a section ends with now is a heading no longer
+      if (!IsBreakAlone(*doc_.Pars[now[i].Par])) continue;
+      SetLevelBesideBreak(doc_, now[i].Par);
+      if (i < sight.Order.size()) sight.Order.erase(sight.Order.begin() + static_cast<ptrdiff_t>(i));
+    }
+  };
+  doc_.Do.Run(daMoveParagraphs, work, ukMove);
   sight.Keep(doc_, deepest_);
 }
 
