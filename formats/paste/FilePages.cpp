@@ -531,8 +531,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
             HasOneKindOfPages(content) ? isFile && (Differ(content.Sections.front()->PageSetup, pages, true) ||
                                                     (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages)))
                                        : origin.IsForeign);
-  const bool losesHeaders =
-      !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || (origin.BehindOther && bringsOthers));
+  const bool losesHeaders = !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
 
   const TSection* model = coming.HasPages() ? nullptr : FindModel(doc, content);
   const bool becomesSection = model == doc.GetSection(place);

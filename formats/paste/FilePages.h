@@ -9,8 +9,7 @@
 struct TPagesAround {
   TShownHeaders Headers;       // which the sections are to show afterwards
   bool EndsAsContent = false;  // nothing follows: the document is to end with the pages of what comes in
-  // A file comes in as mere text, without its headers or footers, where the document shows none instead, or those of
-  // the file before.
+  // A file comes in as mere text, without its headers or footers, where the document shows none instead, or others.
   bool LosesHeaders = false;
 };
 

@@ -376,6 +376,12 @@ TEST(Paste, AFileSaysThatItsHeadersStayBehind) {
     Build(doc, text);
     EXPECT_EQ(PasteInto(doc, {.Source = TPasteData::File, .Text = name}), ptWithoutHeaders) << text;
   }
+  for (const auto& [header, result] : {std::pair("bas", ptWithoutHeaders), {"haut", ptAll}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\header )" + std::string(header) + R"(\par}a\par b\par})"));
+    doc.SetCaretAt(1, 0);
+    EXPECT_EQ(PasteInto(doc, {.Source = TPasteData::File, .Text = name}), result) << header;
+  }
 }
 
 TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
