@@ -38,10 +38,8 @@ for name in b c; do echo "{\\rtf1 $name}" >"$HOME/$name.rtf"; done
 "$folder/veltrano" "$HOME"/{grand,b,c}.rtf
 rm "$HOME/b.rtf"
 eventually shows 'c.rtf*'
-xdotool key ctrl+w
-eventually shows 'b.rtf*'
-xdotool key ctrl+w
-eventually shows 'grand.rtf*'
+presses ctrl+w shows 'b.rtf*'
+presses ctrl+w shows 'grand.rtf*'
 
 echo "Saving plays the later of a scheme's two sounds for it"
 xdotool key 1 ctrl+s

@@ -11,8 +11,21 @@ trap 'exec 2>/dev/null; kill -9 $(jobs -p | tail -n +2); kill $(jobs -p); wait; 
 eventually() {
   local end=$((SECONDS + 300))
   while ((SECONDS < end)); do "$@" && return; sleep 0.05; done
-  echo "Failed: $* (the clipboard holds \"${copied:-}\")"
+  echo "Failed: $* (the clipboard holds \"${copied:-}\", the keyboard is with \"$(xdotool getwindowfocus getwindowname 2>&1)\")"
+  ps -o pid,stat,wchan,time,args --ppid $$
   exit 1
+}
+
+# presses "KEY…" STEP…: keys that were lost on a busy machine are pressed again, when they can't just be late any more.
+presses() {
+  local keys=$1 next=$SECONDS
+  shift
+  comes() {
+    "$@" && return
+    if ((SECONDS >= next)); then xdotool key $keys; next=$((SECONDS + 60)); fi
+    false
+  }
+  eventually comes "$@"
 }
 
 start_desktop() {  # -r: on a busy machine the release of a key comes so late that it would be repeated

@@ -32,13 +32,10 @@ for file in 0 1 2; do echo "{\\rtf1 \\par}" >"$HOME/$file.rtf"; done
 start "$HOME"/{0,1,2}.rtf
 running=$!
 eventually shows '2.rtf*'  # all are open
-for word in "${words[@]}"; do  # no key is pressed twice: a late one would answer what comes next
-  xdotool type "$word "
-  xdotool key ctrl+a ctrl+c
-  eventually holds "$word"
+for word in "${words[@]}"; do
+  presses "ctrl+a $(sed 's/./& /g' <<<"$word") space ctrl+a ctrl+c" holds "$word"
   front=$(xdotool getwindowfocus getwindowname | cut -d' ' -f1)
-  xdotool key ctrl+F6
-  eventually is_another
+  presses ctrl+F6 is_another
 done
 if [ $box = open ]; then  # no checker knows Swahili, which the program says as soon as the user pauses
   echo '{\rtf1\lang1089 habari\par}' >"$HOME/swahili.rtf"
@@ -70,8 +67,7 @@ eventually shows Confirmation
 start
 eventually shows 'Doc*'  # and offers nothing
 eventually brings_to_front Confirmation
-xdotool key Return
-eventually brings_to_front récupéré
+presses Return brings_to_front récupéré
 copied=
 eventually is_recovered
 echo "$end, box $box: every word is back"
