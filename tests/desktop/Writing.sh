@@ -6,11 +6,8 @@
 holds() { copied=$(timeout 10 xclip -o -selection clipboard 2>/dev/null | tr -d '\r' | tr '\n' '|'); [[ $copied =~ ^$1$ ]]; }
 # selects PATTERN: paragraph ends are "|" in it.
 selects() { xdotool key ctrl+c; eventually holds "$1"; }
-# A double click may come out as two single ones on a busy machine: it is made again.
-clicks_select() {
-  xdotool key Escape mousemove 500 200 click 1 mousemove "$2" 400 click --repeat "$1" --delay 20 1 key ctrl+c sleep 0.1
-  holds "$3"
-}
+# takes PATTERN GESTURE…: what a hand does in one go may fall apart on a busy machine, and is made again.
+takes() { xdotool "${@:2}" key ctrl+c sleep 0.1; holds "$1"; }
 
 start_desktop
 
@@ -59,20 +56,17 @@ xdotool key Home shift+Down shift+Down
 selects 'une ligne assez longue\|bref\|?'
 
 echo "Two clicks take a word, three a paragraph, one in the margin a line; a drag extends"
-eventually clicks_select 2 500 'mot10[0-9]'
-eventually clicks_select 3 500 '(mot10[0-9] ){12}\|?'
-eventually clicks_select 1 290 '(mot10[0-9] ){3,9}\|?'
-xdotool mousemove 500 200 click 1 mousemove 400 400 mousedown 1 mousemove 420 440 mousemove 420 500 mouseup 1
-selects '(mot1[01][0-9] ?\|?){20,40}'
+elsewhere=(key Escape mousemove 500 200 click 1 mousemove)
+drag=(mousedown 1 mousemove 420 440 mousemove 420 500 mouseup 1)
+eventually takes 'mot10[0-9]' "${elsewhere[@]}" 500 400 click --repeat 2 --delay 20 1
+eventually takes '(mot10[0-9] ){12}\|?' "${elsewhere[@]}" 500 400 click --repeat 3 --delay 20 1
+eventually takes '(mot10[0-9] ){3,9}\|?' "${elsewhere[@]}" 290 400 click 1
+eventually takes '(mot1[01][0-9] ?\|?){20,40}' "${elsewhere[@]}" 400 400 "${drag[@]}"
 
 echo "The wheel, PgDn and the thumb scroll"
-line_is() { xdotool key Home ctrl+shift+Right; selects "mot$1 "; }
-click_in_text() { xdotool mousemove 500 400 click 1 mousemove 500 430 click 1; }  # one may fall between two pages
-xdotool key Left click --repeat 25 --delay 1 5
-click_in_text
-line_is '1[3-4][0-9]'
-xdotool key Next Next Next Next Next
-line_is '2[0-3][0-9]'
-xdotool key ctrl+End mousemove 1272 690 mousedown 1 mousemove 1272 500 mousemove 1272 300 mouseup 1
-click_in_text
-line_is '1[3-8][0-9]'
+leads_to() { takes "mot$1 " "${@:2}" key Home ctrl+shift+Right; }
+in_text=(mousemove 500 400 click 1 mousemove 500 430 click 1)  # one may fall between two pages
+thumb=(mousemove 1272 690 mousedown 1 mousemove 1272 500 mousemove 1272 300 mouseup 1)
+eventually leads_to '1[3-4][0-9]' key ctrl+Home click --repeat 25 --delay 1 5 "${in_text[@]}"
+eventually leads_to '2[0-3][0-9]' key ctrl+Home Next Next Next Next Next Next Next
+eventually leads_to '1[3-8][0-9]' key ctrl+End "${thumb[@]}" "${in_text[@]}"
