@@ -8,6 +8,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/fields/TypingInFields.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
@@ -77,6 +78,11 @@ bool EndsSection(const TDocModel& doc, const TDocPos& end) {
   return end >= doc.GetParEndPos(last) && doc.Pars[last]->GetSectionBreak();
 }
 
+// Steps of two lists may say the same.
+bool IsOfSameList(const TDocFiles& doc, const TPar& par, const TPar& copied) {
+  return par.GetList() == (copied.GetList() ? FindList(doc, static_cast<uint32_t>(copied.GetList()->Id)) : nullptr);
+}
+
 // What stood there comes back: it is selected, or was cut a moment ago. It brings its own last mark.
 bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
   const bool selected = doc.HasSelection();
@@ -92,6 +98,9 @@ bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
     return false;  // a space may have come or gone there
   const int last = content.GetStoryEnd(stMainText);
   if (selected && EndsSection(doc, end) != EndsSection(content, {last, content.GetParLength(last)})) return false;
+  for (int par = 0; selected && par <= last && start.Par + par < doc.Pars.Count(); par++) {
+    if (!IsOfSameList(doc, *doc.Pars[start.Par + par], *content.Pars[par])) return false;
+  }
   const TDocPos sameEnd{start.Par + last, content.GetParLength(last) + (last == 0 ? start.Offset : 0)};
   return end == sameEnd || (hasMark && end == TDocPos{sameEnd.Par + 1, 0});
 }
@@ -350,7 +359,8 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const bool joinsNote = content_.GetPlaceKind(doc_).InNote && !seat.AsItWas;
   if (data.Prepared == piBlend || joinsNote) TakeLettersOfPlace(content, look.Chars);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
-  const TListOrigin origin = seat.AsItWas ? loBack : content_.Data.IsMoved ? loMoved : loCopied;
+  const bool isBack = seat.AsItWas && (delivery.Replaces || content_.Data.IsMoved);  // a copy may only say the same
+  const TListOrigin origin = isBack ? loBack : content_.Data.IsMoved ? loMoved : loCopied;
   TAdoption adoption(doc_, content, place, origin, pages, delivery.WholePars || !seat.IsWords);
   const bool leavesLine = seat.TakesMark;  // when it can't take it
   if (!seat.IsWords && !seat.AsItWas) seat.TakesMark = FitBlock(adoption.Block, adoption.TailFormat, seat.TakesMark);

@@ -145,3 +145,23 @@ TEST(Numbers, StayBelowATitleWhenWordsOfAMovedItemJoinIt) {
   CopySelectionTo(doc, {0, 0}, true);
   EXPECT_EQ(NumbersOf(doc), "1.1.2.1.");
 }
+
+// All steps of both lists have the same text.
+TEST(Numbers, AreThoseOfTheListWhoseStepTheSameStepOfAnotherReplaces) {
+  for (const bool deletesFirst : {false, true}) {
+    for (const auto& [from, to] : {std::pair(0, 4), {4, 0}}) {
+      for (int first = 0; first < 3; first++) {
+        for (int last = first + 1; last <= 3; last++) {
+          TDoc doc;
+          ASSERT_TRUE(doc.LoadBytes(Write("111tssst")));
+          doc.Select({{from + first, 0}, {from + last, 0}});
+          const TPasteData copy = CopySelection(doc);
+          doc.Select({{to + first, 0}, {to + last, 0}});
+          if (deletesFirst) doc.Do.DeleteText(doc.Selection);
+          ASSERT_TRUE(Paste(doc, copy));
+          EXPECT_EQ(NumbersOf(doc), "1.2.3.1.2.3.") << from << ": " << first << "-" << last << deletesFirst;
+        }
+      }
+    }
+  }
+}
