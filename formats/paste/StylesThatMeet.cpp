@@ -92,21 +92,48 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
 }
 
+// Each with what says how it is measured.
+constexpr std::pair<TParProp, TParProp> Distances[] = {
+    {ppSpaceBefore, ppSpaceBefore}, {ppSpaceAfter, ppSpaceAfter}, {ppLineSpacing, ppLineSpacingMultiple}};
+
+bool HaveSameLines(const TParFormat& one, const TStyle& style) {
+  TParFormat said;
+  style.ResolveFormat(nullptr, &said);
+  return std::ranges::all_of(Distances, [&](const auto& distance) {
+    return one[distance.first] == said[distance.first] && one[distance.second] == said[distance.second];
+  });
+}
+
+// Any, if the lines of none stand as its style says. A table whose styles say the same here stays as it was.
+const TPar* FindCellOfOtherLines(const TDocFiles& doc, const TDoc& content) {
+  if (content.TableRows.Count() == 0 || content.Styles.Count() == 0 || doc.Styles.Count() == 0) return nullptr;
+  TParFormat ordinary;
+  content.Styles[0]->ResolveFormat(nullptr, &ordinary);
+  if (HaveSameLines(ordinary, *doc.Styles[0])) return nullptr;
+  const TPar* cell = nullptr;
+  for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
+    const TPar& par = *doc.Pars[i];
+    if (!doc.IsInTable(i) || doc.IsRowEnd(i)) continue;
+    if (HaveSameLines(par.Format, *par.GetStyle())) return nullptr;
+    if (!cell) cell = &par;
+  }
+  return cell;
+}
+
 // Cells, notes and headers have their lines closer than the text, whatever the styles say: other programs leave that to
-// the style of a table. Where nobody has changed them by hand, lines that come to one stand as those at the place. A
-// table that comes between paragraphs keeps its own.
-std::vector<TParFormat> GetLinesForPlace(const TDoc& content, const TPar* place) {
-  constexpr std::pair<TParProp, TParProp> Distances[] = {
-      {ppSpaceBefore, ppSpaceBefore}, {ppSpaceAfter, ppSpaceAfter}, {ppLineSpacing, ppLineSpacingMultiple}};
+// the style of a table. Where nobody has changed them by hand, lines that come to one stand as those at the place, and
+// those of a table as in the tables of the document.
+std::vector<TParFormat> GetLinesForPlace(const TDocFiles& doc, const TDoc& content, const TPar* place) {
   std::vector<TParFormat> said(static_cast<size_t>(content.Styles.Count())), lines;
   for (size_t i = 0; i < said.size(); i++) content.Styles[static_cast<int>(i)]->ResolveFormat(nullptr, &said[i]);
+  const TPar* there = place ? place : FindCellOfOtherLines(doc, content);
   for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
     const TParFormat &own = content.Pars[par]->Format, &style = said[static_cast<size_t>(own[ppStyle])];
     lines.emplace_back();
-    if (content.IsRowEnd(par) || (!place && !content.IsInTable(par))) continue;
+    if (!there || content.IsRowEnd(par) || (!place && !content.IsInTable(par))) continue;
     for (const auto& [prop, mode] : Distances) {
       const bool byHand = own[prop] != style[prop] || own[mode] != style[mode];
-      for (const TParProp each : {prop, mode}) lines.back().Set(each, (byHand || !place ? own : place->Format)[each]);
+      for (const TParProp each : {prop, mode}) lines.back().Set(each, (byHand ? own : there->Format)[each]);
     }
   }
   return lines;
@@ -197,7 +224,7 @@ void StayOnPage(TDoc& content) {
 }
 
 void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place) {
-  const std::vector<TParFormat> lines = GetLinesForPlace(content, place);
+  const std::vector<TParFormat> lines = GetLinesForPlace(doc, content, place);
   const TChosenStyles isOpen = FindOpenStyles(doc, oneOfSeveral);
   TStyleList seen = doc.Styles;
   SayLetters(seen, FindLettersByHand(doc));

@@ -158,6 +158,35 @@ TEST(Paste, LinesStandAsCloselyAsThoseBesideWhichTheyCome) {
   }
 }
 
+TEST(Paste, ATableStandsAsItsStylesDoUnlessTheTablesHereDont) {
+  const auto load = [](TDoc& doc, int spaceOfText, std::vector<int> spacesOfCells) {
+    const std::string text = "\\sa" + std::to_string(spaceOfText);
+    std::string rtf = "{\\rtf1{\\stylesheet{" + text + " Normal;}}" + text + " a\\par";
+    for (const int space : spacesOfCells)
+      rtf += "\\trowd\\cellx900\\intbl\\sa" + std::to_string(space) + " x\\cell\\row\\pard" + text + " b\\par";
+    return doc.LoadBytes(rtf + "}");
+  };
+  const struct {
+    const char* What;
+    int SpaceThere, SpaceOfCell, SpaceHere;
+    std::vector<int> CellsHere;
+    int Expected;
+  } cases[] = {{"as its style", 120, 120, 0, {}, 0},
+               {"as its style, among tables that do", 0, 0, 160, {40, 160}, 160},
+               {"as its style, among tables that don't", 120, 120, 160, {40}, 40},
+               {"closer than its style", 160, 0, 120, {}, 0},
+               {"wider than its style", 0, 300, 120, {40}, 300},
+               {"from a document of the same styles", 160, 160, 160, {0}, 160}};
+  for (const auto& [what, spaceThere, spaceOfCell, spaceHere, cellsHere, expected] : cases) {
+    TDoc there, here;
+    ASSERT_TRUE(load(there, spaceThere, {spaceOfCell}) && load(here, spaceHere, cellsHere));
+    there.Select(there.GetTableRange(1));
+    here.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(Paste(here, CopySelection(there)));
+    EXPECT_EQ(here.Pars[0]->Format[ppSpaceAfter], expected) << what;
+  }
+}
+
 TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
   const TTemplate model(R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28 heading 1;})"
                         R"({\s2\sbasedon0\fs26 heading 2;}}\s0\fs24\par})");
