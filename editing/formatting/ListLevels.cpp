@@ -92,15 +92,15 @@ std::vector<int> FindLevelsToTake(const TDocModel& doc, const TAutoList& list, c
     if (!item.GetList() && headingOf(item) == BodyText) indents.insert(edgeOf(item));
   }
   const bool stay = list.SingleLevel || (lists.size() == 1 && showLevels);
-  const bool byNumber = !stay && std::ranges::any_of(typed, [](const TTypedMark& mark) { return mark.Level > 0; });
-  const bool byIndent = !stay && !byNumber && indents.size() >= 2 && indents.size() < TAutoList::LevelCount;
+  const bool byMark = std::ranges::any_of(typed, [](const TTypedMark& mark) { return mark.Length > 0; });
+  const bool byIndent = !stay && !byMark && indents.size() >= 2 && indents.size() < TAutoList::LevelCount;
   const int first = stay || highest == BodyText ? BodyText : FindFirstHeadingLevel(doc, list, items, highest);
   std::vector<int> levels;
   int above = -1, firstBelow = -1;  // the new level of the last heading, and the old one of the first item below it
   for (size_t i = 0; i < items.size(); i++) {
     const TPar& item = *doc.Pars[items[i]];
     int level = LevelOf(item);
-    if (byNumber && !item.GetList() && headingOf(item) == BodyText) level = typed[i].Level;
+    if (byMark && !item.GetList() && headingOf(item) == BodyText) level = typed[i].Level;
     if (byIndent && !item.GetList() && headingOf(item) == BodyText)
       level = static_cast<int>(std::distance(indents.begin(), indents.find(edgeOf(item))));
     if (first < BodyText && headingOf(item) < BodyText) {

@@ -82,10 +82,10 @@ std::vector<int> GetItemsToBe(const TDocEditing& doc) {
 
 void TDocEditing::ApplyAutoList(TAutoList& list) {
   const std::vector<int> items = GetItemsToBe(*this);
-  const std::vector<TTypedMark> marks = GetTypedMarks(*this, items);
+  const std::vector<TTypedMark> marks = GetTypedMarks(*this, items, list);
   const std::vector<int> levels = FindLevelsToTake(*this, list, items, marks);
   const TFragment story = GetStoryRange(GetStory(Caret.Par));
-  const bool hasSubItems = std::ranges::any_of(items, [&](int par) { return LevelOf(*Pars[par]) > 0; });
+  const bool hasSubItems = std::ranges::any_of(levels, [](int level) { return level > 0; });
   if (list.SingleLevel && hasSubItems) MakeMultilevel(*this, list, AgreedIndents(*this, list, story)[0]);
   const TLevelIndents agreed = AgreedIndents(*this, list, story);
   for (size_t item = 0; item < items.size(); item++) {

@@ -1,9 +1,11 @@
 #include "editing/formatting/TypedMarks.h"
 
 #include <algorithm>
-#include <map>
+#include <optional>
+#include <set>
 
 #include "editing/DocEditing.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/formatting/Lists.h"
 #include "foundation/text/Text.h"
 
@@ -26,71 +28,153 @@ std::vector<int> ParseLevels(std::u16string_view text) {
 
 struct TCandidate {
   int32_t Length = 0;
-  std::u16string Number;  // empty for a bullet
-  int Level = 0;
+  std::u16string Text = {};  // "1.", "-"; empty where there is neither
+  int Level = 0;             // that it says itself: "1.2.1"
+  int32_t Edge = 0;          // where the paragraph begins, with the blanks in front as an indent
+
+  bool IsNumber() const { return Text.size() > 1; }
 };
+
+bool IsBlank(char16_t c) { return c == scTab || c == u' ' || c == scNoBreakSpace; }
+
+int32_t FindEdge(const TPar& par, std::u16string_view text) {
+  constexpr int32_t widthOfBlank = 60;
+  const int32_t tab = par.Doc->DefaultTabInterval;
+  int32_t edge = par.Format[ppLeftIndent] + par.Format[ppFirstIndent];
+  for (size_t i = 0; i < text.size() && IsBlank(text[i]); i++)
+    edge += text[i] == scTab ? tab - edge % tab : widthOfBlank;
+  return edge;
+}
 
 TCandidate FindTypedMark(TPar& par) {
   std::u16string text = par.GetText();
-  const auto isBlank = [](char16_t c) { return c == scTab || c == u' ' || c == scNoBreakSpace; };
-  const auto indent = static_cast<int32_t>(std::ranges::find_if_not(text, isBlank) - text.begin());
+  const TCandidate none{.Edge = FindEdge(par, text)};
+  const auto indent = static_cast<int32_t>(std::ranges::find_if_not(text, IsBlank) - text.begin());
   text.erase(0, static_cast<size_t>(indent));
-  if (text.size() < 3 || IsOrnament(text)) return {};
+  if (text.size() < 3 || IsOrnament(text)) return none;
   static constexpr std::u16string_view bullets = u"*>•-\u2010\u2011\u2013\u2014\u2015";
   const bool bullet = bullets.find(text[0]) != std::u16string_view::npos || text[0] == scNoBreakHyphen ||
                       text[0] == scOptionalHyphen || par.GetSymbolCharIndexes().Contains(indent);
-  if (bullet && isBlank(text[1]) && text[2] > 32) return {indent + 2};
-  const auto blank = std::find_if(text.begin(), text.end(), isBlank);
+  if (bullet && IsBlank(text[1]) && text[2] > 32) return {indent + 2, text.substr(0, 1), 0, none.Edge};
+  const auto blank = std::ranges::find_if(text, IsBlank);
   const auto length = static_cast<int32_t>(blank - text.begin());
-  if (blank == text.end() || length > 12) return {};
+  if (blank == text.end() || length > 12) return none;
   std::u16string number(text.begin(), blank);
   const int level = std::max(0, static_cast<int>(ParseLevels(number).size()) - 1);
-  if (level == 0 && ParseTypedListNumber(number).Proposals.empty()) return {};
-  return {indent + length + 1, std::move(number), level};
+  if (level == 0 && ParseTypedListNumber(number).Proposals.empty()) return none;
+  return {indent + length + 1, std::move(number), level, none.Edge};
 }
 
-// Whether what looks like numbers counts on from what stands above: 1, a, i, ii, b, 2. "M. Petit" and "A. Martin" are
-// people.
-bool AreCounted(const std::vector<std::u16string>& numbers, std::u16string_view above) {
-  struct TReached {
-    int32_t Number;
-    std::u16string Text;  // as of a typed number
-  };
-  std::map<int32_t, TReached> reached;  // by the style of numbers
-  const auto reach = [&](const TTypedListNumber& typed) {
-    for (const auto& [style, number] : typed.Proposals) reached.try_emplace(style, number, typed.NumberText);
-  };
-  reach(ParseTypedListNumber(above));
-  int32_t before = Unset;
-  int capitals = 0;
-  for (const std::u16string& number : numbers) {
-    const TTypedListNumber typed = ParseTypedListNumber(number);
-    enum { GoesOn, Begins, GoesOnWithOtherSigns, IsNoNext };  // "i." goes on behind "h.", and begins below "h)"
-    const auto meaning = [&](const TTypedListNumber::TProposal& next) {
-      const auto last = reached.find(next.Style);
-      const bool goesOn = last != reached.end() && last->second.Number == next.Start - 1;
-      if (goesOn && last->second.Text == typed.NumberText) return GoesOn;
-      if (next.Start == 1 && next.Style != before) return Begins;
-      return goesOn ? GoesOnWithOtherSigns : IsNoNext;
-    };
-    const auto& meant = *std::ranges::min_element(typed.Proposals, {}, meaning);
-    if (meaning(meant) == IsNoNext) return false;
-    reach(typed);
-    reached[meant.Style] = {meant.Start, typed.NumberText};
-    before = meant.Style;
-    capitals += IsUpperCaseCharW(number[0]) && number.back() == u'.';
+// Items beside each other, as far as they have been read.
+struct TRow {
+  int32_t Edge = 0;
+  std::u16string Sign = {};  // the bullet, or what stands round the numbers; empty for other text
+  std::vector<TTypedListNumber::TProposal> Reached = {};
+
+  static constexpr int32_t Slack = 100;  // as between " 9." and "10."
+  bool IsBeside(const TRow& next) const { return std::abs(Edge - next.Edge) <= Slack; }
+  bool IsLike(const TRow& next) const { return Sign == next.Sign && IsBeside(next); }
+};
+
+// Reads items as people do: 1, a, i, ii, b, 2. What counts on, or has the same bullet, stands beside those before; what
+// begins stands below them, unless it is less indented.
+class TItemReader {
+ public:
+  // Rows of those above the items may be open.
+  TItemReader(const std::vector<TCandidate>& items, std::vector<TRow> above) : rows_(std::move(above)) {
+    std::set<int32_t> edges;
+    for (const TCandidate& item : items) edges.insert(item.Edge);
+    for (TRow& row : rows_) row.Edge = *edges.begin();
+    for (const int32_t edge : edges) {  // the first item may stand on a deeper level
+      if (edge + TRow::Slack < items.front().Edge && (rows_.empty() || rows_.back().Edge + TRow::Slack < edge))
+        rows_.push_back({edge, u"", {FirstAbove}});
+    }
+    open_ = rows_.size();
   }
-  return capitals != 1;
-}
 
-// The same of numbers with several levels: 1, 1.1, 1.2, 1.2.1, 2. "3.5 kg" is an amount, and so may be a single "1.1"
+  // The level of the next item. Nothing for what only looks like a number: "M. Petit" and "A. Martin" are people.
+  std::optional<int> Read(const TCandidate& item) {
+    TRow row{item.Edge, item.Text};
+    size_t level = open_;
+    while (level > 0 && rows_[level - 1].Edge > item.Edge + TRow::Slack) level--;
+    const bool hasRow = level > 0 && rows_[level - 1].IsBeside(row);
+    if (hasRow && (item.Text.empty() || rows_[level - 1].Sign.empty())) level--;
+    if (hasRow && item.Text.empty()) return Open(level);
+    if (item.Level > 0) {
+      level = static_cast<size_t>(item.Level);
+      while (rows_.size() < level) rows_.push_back({item.Edge, u"", {FirstAbove}});
+    } else if (item.IsNumber()) {
+      const TTypedListNumber typed = ParseTypedListNumber(item.Text);
+      row.Sign = typed.NumberText;
+      row.Reached = typed.Proposals;
+      const TPlace place = FindPlace(row, level);
+      if (place.Meaning == IsNoNext) return {};
+      lastStyle_ = place.Number.Style;
+      level = place.Level;
+      if (place.Meaning != Begins) {
+        row.Reached = {place.Number};
+        rows_[level] = std::move(row);
+        return Open(level);
+      }
+    } else {
+      for (size_t i = 0; i < CountReadable(); i++) {
+        if (rows_[i].IsLike(row)) return Open(i);
+      }
+    }
+    rows_.resize(level);
+    rows_.push_back(std::move(row));
+    return Open(level);
+  }
+
+ private:
+  using TProposal = TTypedListNumber::TProposal;
+  static constexpr TProposal FirstAbove{nsArabic, 1};  // of the items that are not among these
+
+  enum TMeaning { GoesOn, Begins, GoesOnElsewhere, IsNoNext };  // "i." goes on behind "h.", and begins below "h)"
+  struct TPlace {
+    TMeaning Meaning = IsNoNext;
+    size_t Level = 0;
+    TProposal Number = {};
+  };
+
+  TPlace FindPlace(const TRow& row, size_t below) const {
+    TPlace best;
+    const auto offer = [&](const TPlace& place) {
+      if (place.Meaning < best.Meaning) best = place;
+    };
+    for (const TProposal& next : row.Reached) {
+      size_t first = below;
+      for (size_t i = 0; i < CountReadable(); i++) {
+        const bool isLike = rows_[i].IsLike(row);
+        if (std::ranges::count(rows_[i].Reached, TProposal{next.Style, next.Start - 1}) > 0)
+          offer({isLike ? GoesOn : GoesOnElsewhere, i, next});
+        if (isLike && std::ranges::count(rows_[i].Reached, next.Style, &TProposal::Style) > 0) first = i;
+      }
+      if (next.Start == 1 && (first == below || next.Style != lastStyle_)) offer({Begins, first, next});
+    }
+    return best;
+  }
+
+  size_t CountReadable() const { return std::min(rows_.size(), open_ + 1); }
+
+  int Open(size_t level) {
+    open_ = level + 1;
+    return static_cast<int>(level);
+  }
+
+  std::vector<TRow> rows_;
+  size_t open_ = 0;  // the rows behind have ended, but may go on: 1, a, b, 2, c
+  int32_t lastStyle_ = Unset;
+};
+
+// Whether numbers with several levels count: 1, 1.1, 1.2, 1.2.1, 2. "3.5 kg" is an amount, and so may be a single "1.1"
 // that no 1 stands above.
 bool AreCountedInLevels(const std::vector<TCandidate>& marks, std::u16string_view above) {
   std::vector<int> reached = ParseLevels(above);
   bool begins = false;
   int count = 0;
   for (const TCandidate& mark : marks) {
-    const std::vector<int> next = ParseLevels(mark.Number);
+    const std::vector<int> next = ParseLevels(mark.Text);
     if (next.empty()) continue;
     if (mark.Level > 0) {
       const auto level = static_cast<size_t>(mark.Level);
@@ -108,26 +192,60 @@ bool AreCountedInLevels(const std::vector<TCandidate>& marks, std::u16string_vie
   return !begins || count > 1;
 }
 
+// The last item above, and those that it belongs to.
+std::vector<TRow> ReadRowsAbove(const TDocEditing& doc, int last) {
+  TPar& par = *doc.Pars[last];
+  const TAutoList* list = par.GetList();
+  if (!list) {
+    const TTypedListNumber typed = ParseTypedListNumber(FindTypedMark(par).Text);
+    return std::vector<TRow>(typed.Proposals.empty() ? 0 : 1, {0, typed.NumberText, typed.Proposals});
+  }
+  std::vector<TRow> rows(static_cast<size_t>(LevelOf(par)) + 1);
+  int lowest = TAutoList::LevelCount;
+  for (int item = last; item >= 0 && lowest > 0 && doc.Pars[item]->GetList() == list; item--) {
+    const int level = LevelOf(*doc.Pars[item]);
+    if (level >= lowest) continue;
+    lowest = level;
+    std::u16string sign = list->Level(level).NumberText;
+    std::ranges::replace(sign, static_cast<char16_t>(level), u'\0');
+    rows[static_cast<size_t>(level)] = {0, sign, {{list->Level(level).NumberStyle, doc.Pars[item]->ListNumber}}};
+  }
+  return rows;
+}
+
 }  // namespace
 
-std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<int>& items) {
-  std::vector<TCandidate> found;
-  std::vector<std::u16string> numbers;
-  for (const int par : items) {
-    found.push_back(FindTypedMark(*doc.Pars[par]));
-    if (!found.back().Number.empty() && found.back().Level == 0) numbers.push_back(found.back().Number);
-  }
+std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<int>& items, const TAutoList& list) {
+  if (items.empty()) return {};
   std::u16string above;
-  if (!items.empty() && items.front() > 0) {
+  std::vector<TRow> rows;
+  bool belong = false;  // to an item above
+  if (items.front() > 0) {
     TPar& par = *doc.Pars[items.front() - 1];
-    above = par.GetList() ? par.GetListNumberText() : FindTypedMark(par).Number;
+    above = par.GetList() ? par.GetListNumberText() : FindTypedMark(par).Text;
     while (above.ends_with(u' ')) above.pop_back();
+    rows = ReadRowsAbove(doc, items.front() - 1);
+    belong = par.GetList() == &list;
   }
-  const bool counted = AreCounted(numbers, above), inLevels = counted && AreCountedInLevels(found, above);
+  std::vector<TCandidate> found;
+  for (const int par : items) found.push_back(FindTypedMark(*doc.Pars[par]));
+  const bool inLevels = AreCountedInLevels(found, above);
+  TItemReader reader(found, std::move(rows));
   std::vector<TTypedMark> marks;
-  for (const TCandidate& mark : found) {
-    const bool goes = mark.Number.empty() || (mark.Level > 0 ? inLevels : counted);
-    marks.push_back(goes ? TTypedMark{mark.Length, mark.Level} : TTypedMark());
+  bool counted = true;
+  int capitals = 0, highest = belong ? 0 : TAutoList::LevelCount;
+  for (TCandidate& mark : found) {
+    if (mark.Level > 0 && !inLevels) mark = {.Edge = mark.Edge};
+    const std::optional<int> level = reader.Read(mark);
+    counted &= level.has_value();
+    capitals += mark.Level == 0 && mark.IsNumber() && IsUpperCaseCharW(mark.Text[0]) && mark.Text.back() == u'.';
+    marks.push_back({mark.Length, level.value_or(0)});
+    highest = std::min(highest, mark.Level > 0 ? 0 : marks.back().Level);
+  }
+  counted &= capitals != 1;
+  for (size_t i = 0; i < marks.size(); i++) {
+    if (!counted && found[i].IsNumber()) marks[i].Length = 0;
+    marks[i].Level = counted ? marks[i].Level - highest : 0;
   }
   return marks;
 }

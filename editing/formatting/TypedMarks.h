@@ -4,12 +4,13 @@
 #include <cstdint>
 #include <vector>
 
+class TAutoList;
 class TDocEditing;
 
 struct TTypedMark {
   int32_t Length = 0;  // with the blanks round it; 0 for none
-  int Level = 0;       // "1.2.1" stands on level 2
+  int Level = 0;       // 2 for "1.2.1", and for "i." below "a)" below "1."
 };
 
 // Of each item what the list puts its own mark in the place of.
-std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<int>& items);
+std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<int>& items, const TAutoList& list);

@@ -59,7 +59,7 @@ TEST(ListEditing, TypedBulletsAndNumbersGo) {
   doc.MarkPars(0, 5);
   doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
   EXPECT_EQ(doc.Text(), "un|deux|*trois||cinq|aaaaaaaaaaaaa. six|");
-  EXPECT_EQ(Labels(doc), "1. 2. 3. - 4. 5.");
+  EXPECT_EQ(Labels(doc), "1. 1. 2. - 1. 2.");
   ASSERT_TRUE(doc.FindBookmark(u"b"));
   EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"b")), MakeParFragment(0, 0, 2));
   EXPECT_EQ(doc.Selection, TCompoundFragment({{0, 0}, doc.GetParEndPos(5)}));
@@ -97,13 +97,41 @@ TEST(ListEditing, OnlyWhatCountsIsANumber) {
   }
 }
 
-TEST(ListEditing, TypedNumbersTellTheLevelsOfAHierarchy) {
+// The blanks in front of typed numbers and bullets, what they count on, and what they say themselves.
+TEST(ListEditing, TypedMarksTellTheLevels) {
+  const std::pair<std::vector<const char16_t*>, std::vector<int32_t>> cases[] = {
+      {{u"1. a", u"   a) b", u"   b) c", u"2. d"}, {0, 1, 1, 0}},
+      {{u"1. a", u"\t1. b", u"\t2. c", u"2. d"}, {0, 1, 1, 0}},
+      {{u"1. a", u"a) b", u"i. c", u"ii. d", u"b) e", u"2. f"}, {0, 1, 2, 2, 1, 0}},
+      {{u"1. a", u"1) b", u"2) c", u"2. d", u"- e", u"- f", u"3. g"}, {0, 1, 1, 0, 1, 1, 0}},
+      {{u"- a", u"  - b", u"- c"}, {0, 1, 0}},
+      {{u"1. a", u"1.1 b", u"1.2 c", u"a) d", u"1.3 e", u"2. f"}, {0, 1, 1, 2, 1, 0}},
+      {{u"   a) a", u"   b) b", u"2. c"}, {1, 1, 0}},
+      {{u"1.1 a", u"1.2 b", u"2. c"}, {1, 1, 0}},
+      {{u" 1. a", u"2. b", u"text", u"3. c"}, {0, 0, 0, 0}}};
+  for (const auto& [pars, levels] : cases) {
+    for (const bool singleLevel : {false, true}) {
+      TUndoneDoc doc;
+      for (const char16_t* par : pars) TDocBuilder(doc).Par(par);
+      doc.MarkPars(0, static_cast<int>(pars.size()) - 1);
+      doc.Act([&] { doc.Do.ApplyAutoList(Numbers(singleLevel)); });
+      std::vector<int32_t> found;
+      for (size_t par = 0; par < pars.size(); par++)
+        found.push_back(doc.Pars[static_cast<int>(par)]->Format[ppListLevel]);
+      EXPECT_EQ(found, levels) << doc.Text() << singleLevel;
+    }
+  }
+}
+
+TEST(ListEditing, TypedMarksCountWithTheItemsAbove) {
   TUndoneDoc doc;
-  TDocBuilder build(doc);
-  for (const char16_t* par : {u"1. a", u"1.1 b", u"1.2 c", u"1.2.1 d", u"2. e"}) build.Par(par);
-  doc.MarkPars(0, 4);
-  doc.Act([&] { doc.Do.ApplyAutoList(Numbers(false)); });
-  EXPECT_EQ(Labels(doc), "1. 1. 2. 1. 2.");
+  for (const char16_t* par : {u"1. a", u"a) b", u"b) c", u"2. d"}) TDocBuilder(doc).Par(par);
+  for (const auto& [first, last] : {std::pair(0, 0), {1, 2}, {3, 3}}) {
+    doc.MarkPars(first, last);
+    doc.Act([&] { doc.Do.ApplyAutoList(Numbers(false)); });
+  }
+  EXPECT_EQ(doc.Text(), "a|b|c|d|");
+  EXPECT_EQ(Labels(doc), "1. 1. 2. 2.");
 }
 
 TEST(ListEditing, IndentsBecomeLevelsAndComeBackFromTheNeighbours) {
