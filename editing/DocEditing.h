@@ -42,7 +42,7 @@ enum TDeleteFlag : int {
   dfSpacesByWord = 0x80,    // dfAdjustSpaces for each range that is made of whole words
   dfTrailingPars = 0x100,   // at the end of the text whole paragraphs go, with their marks
   dfClearCells = 0x200,     // whole cells of a table are emptied
-  dfWholeStory = 0x400,     // who deletes everything begins anew: nothing hidden stays, and no shapes
+  dfWholeStory = 0x400,     // nothing hidden stays, and no shapes; who deletes all text begins anew
   dfListFormat = 0x800,     // an empty item at the start makes an item of the text that follows
   dfFirstOfEmpty = 0x1000,  // of two empty paragraphs that become one, the first stays
   dfCorrects = 0x2000,      // as for what is inserted

@@ -80,13 +80,15 @@ bool IsWordBoundedRange(TDocEditing& doc, const TFragment& range) {
   });
 }
 
-// Who deletes everything wants to begin anew: plain text, and nothing hidden in it.
+// Who deletes everything wants to begin anew: plain text, and nothing hidden in it. A header or a note has its look
+// from its place on the page, and keeps that.
 void ResetEmptiedArea(TDocEditing& doc) {
   const TFragment par = doc.GetParRange(doc.Caret.Par);
   const int normal = doc.Styles.IndexOfId(siNormal);
-  if (doc.GetStory(doc.Caret.Par) == stMainText && normal >= 0 && doc.Pars[doc.Caret.Par]->Format[ppStyle] != normal) {
+  const bool isText = doc.GetStory(doc.Caret.Par) == stMainText;
+  if (isText && normal >= 0 && doc.Pars[doc.Caret.Par]->Format[ppStyle] != normal) {
     doc.ApplyStyle(par, normal);
-  } else {
+  } else if (isText) {
     doc.ResetToStyleFormat(par, false);
     doc.ResetToStyleFormat(par, true);
   }
@@ -142,7 +144,8 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   const TCorrectedResults results(doc, range, !(flags & dfCorrects), bool(flags & dfMatch));
   const bool takesHeading =
       range.End.Par > start.Par && doc.GetParLength(start.Par) > 1 && IsHeading(*doc.Pars[start.Par]);
-  const std::optional<TCharFormat> look = wholePars || flags & dfWholeStory ? std::nullopt : FindLookOfText(doc, range);
+  const bool beginsAnew = flags & dfWholeStory && doc.GetStory(start.Par) == stMainText;
+  const std::optional<TCharFormat> look = wholePars || beginsAnew ? std::nullopt : FindLookOfText(doc, range);
   doc.DetachMarksBeforeDelete(range, flags & dfWholeStory);
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
   RememberForNextText(doc, range, flags);

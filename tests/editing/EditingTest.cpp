@@ -640,6 +640,24 @@ TEST(Deleting, AnEmptiedLineGoesOnInItsLookUntilItGoesToo) {
   }
 }
 
+TEST(Deleting, AllOfTheTextBeginsAnewButAHeaderGoesOnInItsLook) {
+  for (const bool inHeader : {false, true}) {
+    TTestDoc doc;
+    doc.EnsureBuiltinStyle(siNormal);
+    TDocBuilder(doc).Par(u"a").HeaderFooter(hsHeader, u"b");
+    if (inHeader) doc.ToggleHeaderFooterEditing();
+    doc.SelectStory();
+    doc.Do.FormatFont({{cpBold, 1}});
+    doc.Do.FormatParagraphs({{ppAlignment, paRight}});
+    doc.Do.DeleteText(doc.Selection);
+    doc.Do.TypeText(u"c");
+    TPar& par = *doc.Pars[doc.Caret.Par];
+    EXPECT_EQ(par.GetText().front(), u'c');
+    EXPECT_EQ(par.GetPlainFormat(1)[cpBold], inHeader);
+    EXPECT_EQ(par.Format[ppAlignment], inHeader ? paRight : paLeft);
+  }
+}
+
 TEST(Deleting, TheTextAtTheTopOfAColumnLeavesItsLook) {
   TTestDoc doc;
   TDocBuilder(doc).Special(scColumnBreak).Format({{cpBold, 1}}).Text(u"b").Format({{cpBold, 0}}).Par();
