@@ -128,6 +128,11 @@ void TReader::Children(const TXML* node) {
 void TReader::Element(const TXML* node) {
   const std::string_view name = node->Name;
   package_.Spend(ElementCost + node->Text.size() * sizeof(char16_t));
+  const bool isText = name == TextNode || name.starts_with("text:");
+  if (at_.UnderPicture && isText && TextOf(node).find_first_not_of(u" \t") != std::u16string::npos) {
+    at_.UnderPicture = false;
+    builder_.Special(scLineBreak);
+  }
   if (TextElement(node)) return;
   if (name == "text:p" || name == "text:h" || name == "text:list") {
     if (at_.Par) return at_.Deferred.push_back(node);
@@ -235,7 +240,7 @@ void TReader::Paragraph(const TXML* node) {
   }
 
   builder_.Filler.Format = style.Char;
-  at_.HasTab = false;
+  at_.HasTab = at_.UnderPicture = false;
   if (beginsColumn && builder_.Section().Format.ColumnCount > 1 && !at_.InShape) builder_.Special(scColumnBreak);
   if (at_.NeedsNoteMark) {
     NoteMark();
@@ -448,6 +453,9 @@ void TReader::Frame(const TXML* node) {
       shown = true;
     }
   }
+  // So captions are joined to their picture.
+  at_.UnderPicture |= shown && node->Attr("text:anchor-type") == u"paragraph" && look->Attr("style:wrap") == u"none" &&
+                      look->Attr("style:vertical-pos") == u"top";
   if (shown) return;
   if (const TXML* object = node->FindChild2("draw:object", "draw:object-ole"); Exists(object))
     builder_.Lose(Equation(object) ? lkEquations : lkObjects);

@@ -97,6 +97,7 @@ class TReader {
     bool ItemBegins = false;        // the next paragraph has the number
     std::u16string_view ItemStart;  // which that is, when the list begins anew there
     bool HasTab = false;
+    bool UnderPicture = false;  // what text of the paragraph is still to come stands below it
     bool NeedsNoteMark = false;
   } at_;
   std::unordered_map<std::u16string_view, TList> listsById_, listsByStyle_;  // the last of each

@@ -578,6 +578,22 @@ TEST(OdtReader, APictureIsTurnedAsItsFrameSays) {
   }
 }
 
+TEST(OdtReader, ACaptionStandsBelowAPictureThatLeavesNoRoomBesideIt) {
+  for (const auto& [wrap, text] : {std::pair{"none", u"\n\a1 : a"}, {"parallel", u"\n1 : a"}}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(MakeOdt("<text:p><draw:frame draw:style-name='F' text:anchor-type='paragraph'><draw:image "
+                              "xlink:href='a.png'/></draw:frame><text:sequence text:name='Figure'>1"
+                              "</text:sequence> : a</text:p>",
+                              "<style:style style:name='F' style:family='graphic'><style:graphic-properties "
+                              "style:vertical-pos='top' style:wrap='" +
+                                  std::string(wrap) + "'/></style:style>",
+                              "", {{"a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))}}),
+                      dfODT));
+    EXPECT_TRUE(doc.Pars[0]->GetText().starts_with(text)) << wrap;
+  }
+}
+
 TEST(OdtReader, APictureBulletIsAsHighAsItsListSays) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
