@@ -8,7 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/ForeignStyles.h"
-#include "editing/formatting/ListItems.h"
+#include "editing/formatting/HeadingNumbers.h"
 #include "editing/formatting/StyleLook.h"
 #include "foundation/managers/Tabs.h"
 
@@ -37,55 +37,6 @@ int FindSisterStyle(const TStyleList& styles, const TStyle& style, int from, int
   return sister >= 0 && GetOutlineLevel(*styles[sister]) == to ? sister : -1;
 }
 
-// How the list of a heading numbers those of another level: as it does the others there. Else by that level, where its
-// levels are those of headings; a list of one level counts on. Among others without any it has no number.
-TParFormat FindNumberOfLevel(const TDocEditing& doc, int heading, int level) {
-  const TParFormat& own = doc.Pars[heading]->Format;
-  const TAutoList* list = doc.Pars[heading]->GetList();
-  if (!list) return {};
-  TParFormat number;
-  bool hasOthers = false, haveNumbers = false;
-  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    const TParFormat& other = doc.Pars[par]->Format;
-    if (other[ppOutlineLevel] != level) continue;
-    hasOthers = true;
-    haveNumbers |= doc.Pars[par]->GetList() && ShowsNumbers(other);
-    if (other[ppList] != own[ppList]) continue;
-    for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent, ppTabs})
-      number.Set(prop, other[prop]);
-    return number;
-  }
-  if (hasOthers == haveNumbers && (list->SingleLevel || own[ppListLevel] == own[ppOutlineLevel]))
-    number = {{ppList, own[ppList]}, {ppListLevel, list->SingleLevel ? 0 : level}};
-  return number;
-}
-
-// The text below a heading that counts in its list, on deeper levels.
-std::vector<int> FindItemsBelow(const TDocModel& doc, int heading) {
-  const TPar& above = *doc.Pars[heading];
-  std::vector<int> items;
-  const int last = above.GetList() && IsHeading(above) ? doc.GetStoryEnd(doc.GetStory(heading)) : heading;
-  for (int par = heading + 1; par <= last && !IsHeading(*doc.Pars[par]); par++) {
-    const TPar& item = *doc.Pars[par];
-    if (item.GetList() == above.GetList() && LevelOf(item) > LevelOf(above)) items.push_back(par);
-  }
-  return items;
-}
-
-void ShiftItems(TDocEditing& doc, const std::vector<int>& items, int levels) {
-  if (items.empty() || levels == 0) return;
-  const TAutoList& list = *doc.Pars[items.front()]->GetList();
-  const TLevelIndents indents = AgreedIndents(doc, list, doc.GetDocumentRange());
-  for (const int par : items) {
-    const int level = std::clamp(LevelOf(*doc.Pars[par]) + levels, 0, TAutoList::LevelCount - 1);
-    const int style = StyleHasList(*doc.Pars[par]) ? doc.Styles.IndexOfListLevel(list.Handle(), level) : -1;
-    if (style >= 0 && GetOutlineLevel(*doc.Styles[style]) == BodyText)
-      doc.ApplyStyle(doc.GetParRange(par), style);
-    else
-      PutIntoList(doc, par, list, level, indents);
-  }
-}
-
 }  // namespace
 
 void TDocEditing::EnsureBuiltinStyle(int id) {
@@ -108,7 +59,6 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
   const TFragment range{{first, 0}, GetParEndPos(last)};
   const int before = Pars[first]->Format[ppOutlineLevel];
   const TStyle* style = Pars[first]->GetStyle();
-  const bool numberedByStyle = style && style->HasList();
   int next = -1;
   if (style && level == BodyText) {
     if (GetOutlineLevel(*style) != BodyText) next = Styles.IndexOfId(siNormal);
@@ -118,19 +68,8 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
   } else if (style && before != BodyText) {
     next = FindSisterStyle(Styles, *style, before, level);
   }
-  const TAutoList* const list = Pars[last]->GetList();
-  const int levelInList = LevelOf(*Pars[last]);
-  const std::vector<int> below = FindItemsBelow(*this, last);
-  std::vector<TParFormat> numbers;  // of headings that were numbered by hand
-  for (int par = first; par <= last && level != BodyText && !numberedByStyle; par++)
-    numbers.push_back(FindNumberOfLevel(*this, par, level));
   ApplyStyle(range, next);
-  FormatParagraphs(range, TParFormat{{ppOutlineLevel, level}});
-  for (size_t i = 0; i < numbers.size(); i++) {
-    const int par = first + static_cast<int>(i);
-    if (!Pars[par]->GetList() && !numbers[i].IsClear()) FormatParagraphs(GetParRange(par), numbers[i]);
-  }
-  if (level != BodyText && Pars[last]->GetList() == list) ShiftItems(*this, below, LevelOf(*Pars[last]) - levelInList);
+  KeepHeadingNumbers(*this, range, level, [&] { FormatParagraphs(range, TParFormat{{ppOutlineLevel, level}}); });
 }
 
 // Paragraphs of one style and level change as one.

@@ -12,6 +12,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/NamesInFields.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/formatting/HeadingNumbers.h"
 #include "editing/formatting/Lists.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/undo/ParFormatStep.h"
@@ -184,7 +185,7 @@ void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withForma
     for (next = std::max(next, range.Start.Par); next <= range.End.Par; next++)
       ApplyCharLook(*this, next, {look.Own, look.Chars});
   }
-  FormatEachParagraph(*this, ranges, look.Pars);
+  KeepHeadingNumbers(*this, ranges, look.Pars[ppOutlineLevel], [&] { FormatEachParagraph(*this, ranges, look.Pars); });
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= range.End.Par && look.Pars[ppList] > 0; par++) GoOnCountingAnew(*this, par);
   }

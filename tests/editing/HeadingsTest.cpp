@@ -217,6 +217,45 @@ TEST_F(HeadingsTest, OneThatWasNumberedByHandKeepsItsNumberUnlessOthersOfItsNewL
   }
 }
 
+TEST_F(HeadingsTest, OneThatWasNumberedByHandStaysSoInAnyHeadingStyle) {
+  for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) Doc.EnsureBuiltinStyle(id);
+  Write(u"1a1b1c");
+  const auto list = static_cast<int32_t>(Doc.NewAutoList()->Handle());
+  for (const int par : {0, 2, 3, 4}) {  // "b" has an item
+    if (par != 3) Doc.ApplyStyle(Doc.GetParRange(par), Doc.Styles.IndexOfId(siHeading1));
+    Doc.FormatParagraphs(Doc.GetParRange(par), {{ppList, list}, {ppListLevel, par % 2}});
+  }
+  const std::pair<int, std::vector<int>> cases[] = {{siHeading1 + 1, {0, -1, 1, 2, 0}},
+                                                    {siHeading1, {0, -1, 0, 1, 0}},
+                                                    {siNormal, {0, -1, -1, 1, 0}},
+                                                    {siHeading1, {0, -1, -1, 1, 0}}};
+  for (const auto& [style, levels] : cases) {
+    Doc.Selection = TCompoundFragment(Doc.GetParRange(2));
+    Doc.Do.ApplyStyle(Doc.Styles.IndexOfId(style));
+    std::vector<int> found;
+    for (int par = 0; par < 5; par++)
+      found.push_back(Doc.Pars[par]->GetList() ? Doc.Pars[par]->Format[ppListLevel] : -1);
+    EXPECT_EQ(found, levels);
+  }
+}
+
+TEST_F(HeadingsTest, ALevelSetByHandTakesTheNumberAlong) {
+  Write(u"1a1b1c");
+  TAutoList* list = Doc.NewAutoList();
+  for (size_t level = 0; level < 2; level++)
+    list->Levels[level].ParFormat = {{ppFirstIndent, -360}, {ppLeftIndent, 720 + 360 * static_cast<int>(level)}};
+  for (const int par : {0, 2, 4}) {
+    Doc.FormatParagraphs(Doc.GetParRange(par), list->Levels[0].ParFormat);
+    Doc.FormatParagraphs(Doc.GetParRange(par), {{ppList, static_cast<int32_t>(list->Handle())}, {ppListLevel, 0}});
+  }
+  Doc.Selection = TCompoundFragment(Doc.GetParRange(2));
+  for (const int level : {1, 0}) {
+    Doc.Do.SetOutlineLevel(level);
+    EXPECT_EQ(Doc.Pars[2]->Format[ppListLevel], level);
+    EXPECT_EQ(Doc.Pars[2]->Format[ppLeftIndent], 720 + 360 * level);
+  }
+}
+
 TEST_F(HeadingsTest, OneGoesDownWithTheItemsThatCountBelow) {
   for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) Doc.EnsureBuiltinStyle(id);
   Write(u"1a1b1c");
