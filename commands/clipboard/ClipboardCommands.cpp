@@ -77,8 +77,8 @@ bool PasteCutBack(TDoc& doc) {
   if (!doc.CanUndo() || cut.Count == 0 || cut.Clipboard != GetClipboardSequenceNumber()) return false;
   const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
   if (last.Id != cut.LastStep || doc.Caret != last.CaretAfter || doc.Selection != last.SelectionAfter) return false;
-  // Who puts the caret into a cell wants the columns or rows in front of it, also where the cut had left it.
-  if (GetClipboardManager().GetCopiedCells() != ccNone && doc.CaretMoves != cut.CaretMoves) return false;
+  // Who puts the caret into a cell wants it to come there, also where the cut had left it.
+  if (doc.IsInTable(doc.Caret.Par) && doc.CaretMoves != cut.CaretMoves) return false;
   doc.Do.TakeStepsBack(cut.Count);
   return true;
 }

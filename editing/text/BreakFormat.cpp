@@ -118,7 +118,7 @@ bool EndsBehindColumns(const TDocEditing& doc) {
   return before && SharesTextEvenly(*before) && doc.GetParLength(end) == 1;
 }
 
-void InsertEmptyPar(TDocEditing& doc, int par) {
+void InsertEmptyPar(TDocEditing& doc, int par, TStory story) {
   TParList pars;
   TPar& added = *pars.Add(std::make_unique<TPar>(doc));
   TCharFormat letters = DefaultCharFormat();
@@ -133,7 +133,7 @@ void InsertEmptyPar(TDocEditing& doc, int par) {
   }
   added.Content.AddFirstFormat(letters);
   added.Content.AddTag(tkChar, scParEnd);
-  doc.ReplacePars(par, 0, std::move(pars), stMainText);
+  doc.ReplacePars(par, 0, std::move(pars), story);
 }
 
 void BeginWithPageBreak(TDocEditing& doc, int par) {

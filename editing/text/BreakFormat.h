@@ -7,6 +7,7 @@ class TDocEditing;
 class TPar;
 class TSection;
 enum TBreakKind : int32_t;
+enum TStory : uint8_t;
 struct TContentItem;
 
 // A paragraph that holds nothing but a section or page break is no item and no heading, and needs neither a page of its
@@ -55,7 +56,8 @@ void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind);
 bool IsPageBreak(const TPar& par);                      // a page or column break alone
 bool IsBreakAlone(const TPar& par);                     // likewise, or that of a section
 TDocPos GetTextStart(const TDocEditing& doc, int par);  // behind the page and column breaks in front
-void InsertEmptyPar(TDocEditing& doc, int par);  // like the text in front, or usual text behind a heading or a table
+// Like the text in front, or usual text behind a heading or a table. In the main text, when no story is given.
+void InsertEmptyPar(TDocEditing& doc, int par, TStory story = {});
 void BeginWithPageBreak(TDocEditing& doc, int par);  // which looks like its text
 // The mark of a paragraph gets one of its own, behind it, with as many characters from in front of it.
 void PartEndMark(TDocEditing& doc, int par, int32_t before = 0);

@@ -114,6 +114,8 @@ void RememberForNextText(TDocEditing& doc, const TFragment& range, TDeleteFlags 
   const bool lastPars = range.Start.Offset == 0 && range.End.Offset == 0 &&
                         doc.GetStory(range.Start.Par) == stMainText && range.End.Par > doc.GetStoryEnd(stMainText);
   if (lastPars && doc.GetParLength(range.Start.Par) > 1) RememberLastPars(doc, range.Start.Par);
+  const bool emptyLine = range.End.Par == range.Start.Par + 1 && doc.GetParLength(range.Start.Par) == 1;
+  if (!emptyLine && EndsAboveRows(doc, range)) RememberParsAboveRows(doc, range.Start.Par);
 }
 
 bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags);
@@ -175,6 +177,11 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
 
 bool HoldsCellsAlone(TDocEditing& doc, const TFragment& range) {
   return doc.IsInTable(range.Start.Par) && range.End <= doc.GetTableRange(range.Start.Par).End;
+}
+
+bool EndsAboveRows(TDocEditing& doc, const TFragment& range) {
+  return range.End.Offset == 0 && range.End.Par <= doc.GetAreaEnd(range.Start.Par) && doc.IsInTable(range.End.Par) &&
+         !HoldsCellsAlone(doc, range);
 }
 
 void SelectLastMark(TDocEditing& doc) {

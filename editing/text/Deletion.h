@@ -9,6 +9,8 @@ void SelectLastMark(TDocEditing& doc);
 // Whether nothing beside a table is selected. Its cells stay then, whatever takes the place of their text; else rows
 // go.
 bool HoldsCellsAlone(TDocEditing& doc, const TFragment& range);
+// Whether more than cells goes, and rows follow: the caret then stands in their first cell.
+bool EndsAboveRows(TDocEditing& doc, const TFragment& range);
 // The floating pictures of whole cells, which go with these. Says whether there were any.
 bool DeletePicturesBeside(TDocEditing& doc, const TFragment& range);
 // Makes of a range what really goes; false for nothing.

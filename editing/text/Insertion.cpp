@@ -671,13 +671,7 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   std::optional<TParLook> first;
   if (range.Start.Offset == 0 && range.Start.Par < range.End.Par && !(flags & ifMatch))
     first.emplace(doc, range.Start.Par);
-  // The new text needs a paragraph to stand in: that of the next table is none.
   range.End = std::min(range.End, doc.GetParEndPos(doc.GetAreaEnd(range.Start.Par)));
-  const int before = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
-  if (before >= range.Start.Par && range.End >= doc.GetParEndPos(before) && before + 1 < doc.Pars.Count() &&
-      !doc.IsInTable(before) && doc.IsInTable(before + 1)) {
-    range.End = std::max(range.Start, TDocPos{before, doc.GetParLength(before) - 1});
-  }
   if (const TFragment rows = CutOffRows(doc, range); !IsFragmentEmpty(rows)) doc.DeleteText(rows, dfNone);
   const TDocPos start = range.Start;
   if (!FitRangeToDelete(doc, range, dfNone)) {
@@ -687,6 +681,8 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
     return insert(start, format, flags);
   }
   LeaveMergedCells(doc, range);
+  // The new text needs a paragraph to stand in: that of the next table is none.
+  if (EndsAboveRows(doc, range)) InsertEmptyPar(doc, range.End.Par, doc.GetStory(range.End.Par));
 
   const TSavedDropCap dropCap = SaveDropCapForEdit(doc, range.Start);
 

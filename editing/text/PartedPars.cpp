@@ -71,6 +71,34 @@ void BringLastParBack(TDocEditing& doc) {
   ChooseNextFormat(doc, format);
 }
 
+namespace {
+
+struct TLookAboveRows : TParLook {
+  TLookAboveRows(TDocEditing& doc, int par) : TParLook(doc, par), CaretMoves(doc.CaretMoves) {}
+
+  int CaretMoves;
+};
+
+}  // namespace
+
+void RememberParsAboveRows(TDocEditing& doc, int first) { Remember(doc, TLookAboveRows(doc, first)); }
+
+bool IsLeftAboveRows(const TDocEditing& doc) {
+  const std::optional<TLookAboveRows> look = Recall<TLookAboveRows>(doc);
+  return look && look->CaretMoves == doc.CaretMoves && !doc.HasSelection();
+}
+
+void BringParAboveRowsBack(TDocEditing& doc) {
+  const TLookAboveRows look = *Recall<TLookAboveRows>(doc);
+  const TDocPos place = doc.Caret;
+  doc.InsertText(u"\r", place);  // which begins a note or header, if the cell did
+  TParFormat format = look.Par;
+  format.Set(ppInTable, 0);
+  doc.SetParFormat(place.Par, format);
+  look.GiveTo(doc, place.Par);
+  doc.Caret = place;
+}
+
 std::optional<TWholeLook> FindLookOfJoinedPar(const TDocEditing& doc) { return Recall<TWholeLook>(doc); }
 
 namespace {

@@ -39,6 +39,13 @@ void RememberLastPars(TDocEditing& doc, int first);
 // before.
 void BringLastParBack(TDocEditing& doc);
 
+// For a deletion that is about to take paragraphs away whole, in front of rows that stay.
+void RememberParsAboveRows(TDocEditing& doc, int first);
+// The caret still stands where they were. That is in a cell now, but the user hasn't put it there.
+bool IsLeftAboveRows(const TDocEditing& doc);
+// What is pasted gets an empty line there, like the first of them.
+void BringParAboveRowsBack(TDocEditing& doc);
+
 // For an item in front of a section break whose text is gone: no number stays behind. It comes back with the text that
 // is put there next.
 void DropEmptiedItem(TDocEditing& doc, int par);

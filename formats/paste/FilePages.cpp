@@ -10,6 +10,7 @@
 
 #include "document/model/PageMeasures.h"
 #include "document/model/StateFlags.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/PartedPars.h"
@@ -561,7 +562,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
 
 bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
   const TDocPos place = doc.GetSelStartPos();
-  if (content.Sections.size() == 1 || doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return false;
+  if (content.Sections.size() == 1 || doc.GetStory(place.Par) != stMainText || IsSelectionInOneTable(doc)) return false;
   content.UpdateSectionRanges();
   if (doc.HasSelection()) {
     const TSection &section = *doc.GetSection(place.Par), &first = *content.Sections.front();

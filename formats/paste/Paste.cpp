@@ -16,6 +16,7 @@
 #include "editing/text/JoinedText.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
+#include "editing/text/PartedPars.h"
 #include "editing/text/SpaceAtGap.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
@@ -62,6 +63,8 @@ TPasted PasteInto(TDocFiles& doc, TPasteData data) {
 void TPaster::Run() {
   const TProgressWatch unseen;  // what comes along is in the document before its text is
   if (content_.Data.AtCaret) PlaceCaret(doc_, doc_.Caret);
+  takesLine_ = content_.ComesAboveRows(doc_);
+  if (takesLine_) BringParAboveRowsBack(doc_);
   if (!doc_.StateFlags[sfPasteInReplace]) {
     ChooseWay();
   } else if (content_.HoldsShapes()) {

@@ -43,10 +43,10 @@ bool EndsWithRow(TDocModel& doc, const TFragment& range) {
   return doc.IsRowEnd(range.End.Offset == 0 && range.End.Par > range.Start.Par ? range.End.Par - 1 : range.End.Par);
 }
 
-// The last mark of a range stays above a table and at the end of the text.
+// A mark stays above rows and at the end of the text when a range goes.
 bool LeavesLastMark(TDocFiles& doc, const TFragment& range) {
   const int last = range.End.Par - (range.End.Offset == 0);
-  return last >= range.Start.Par && range.End >= doc.GetParEndPos(last) && !doc.IsInTable(last) &&
+  return last >= range.Start.Par && range.End >= doc.GetParEndPos(last) &&
          (last == doc.GetAreaEnd(last) || doc.IsInTable(last + 1));
 }
 
@@ -60,6 +60,10 @@ void TakeMark(TDoc& content) {
 bool HasLineBelow(TDocEditing& doc, int par) {
   return doc.Pars[par]->EndsWithMark(scParEnd) && par < doc.GetAreaEnd(par) &&
          doc.IsInTable(par) == doc.IsInTable(par + 1);
+}
+
+bool IsEmptyLine(const TDocModel& doc, int par) {
+  return doc.GetParLength(par) == 1 && doc.Pars[par]->EndsWithMark(scParEnd) && !doc.IsInTable(par);
 }
 
 bool StandsBelowTable(const TDocModel& doc, const TDocPos& pos) {
@@ -271,7 +275,7 @@ void BlendIn(TDocFiles& doc, const TFragment& range, const TLookOfPlace& look, b
 
 void TPaster::PasteText() {
   TDoc& text = *content_.Text.Doc;
-  const bool inTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
+  const bool inTable = IsSelectionInOneTable(doc_);
   const bool replaces = doc_.HasSelection(), hasMark = content_.Describe(text).HasMark;
   const bool comesBack = ComesBack(doc_, text, hasMark);
   TDelivery delivery{.ComesBack = comesBack, .Replaces = replaces};
@@ -281,16 +285,18 @@ void TPaster::PasteText() {
     if (replaces && !ReplacesAll(doc_)) delivery.TakesMark = DeselectLastMark(doc_);
     if (!replaces && !inTable && !AreWords(content_.Describe(text), DescribePlace(doc_))) PlaceCaretForPars(doc_);
   }
-  if (!inTable) FitPages();
   const TFragment place = doc_.HasSelection() ? doc_.Selection[0] : TFragment{doc_.Caret, doc_.Caret};
-  // Rows at the end of what is pasted join those that follow the selected ones. What comes back has its own last mark.
-  const bool leavesLine =
-      replaces && (comesBack ? hasMark && LeavesLastMark(doc_, place)
-                             : text.IsRowEnd(text.GetStoryEnd(stMainText)) && EndsWithRow(doc_, place));
+  // What comes back has its own last mark, and so has a table. Its rows join those that follow the selected ones.
+  const bool endsWithRow = text.IsRowEnd(text.GetStoryEnd(stMainText));
+  const bool staysLine = comesBack ? takesLine_ || (replaces && LeavesLastMark(doc_, place)) : replaces;
+  const bool leavesLine = staysLine && (endsWithRow || (comesBack && hasMark));
+  const bool joinsRows = comesBack || EndsWithRow(doc_, place);
+  if (!inTable) FitPages();
   const TInsertFlags flags = FlagsAtOnePlace();
   if (!inTable && content_.IsFor(doc_)) delivery.Text = std::move(content_.Text);
   const TArrived arrived = PasteAtCaret(content_.Data, flags, std::move(delivery));
-  if (const int par = doc_.Caret.Par; leavesLine && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
+  if (const int par = doc_.Caret.Par;
+      leavesLine && !arrived.StandsBelow && IsEmptyLine(doc_, par) && (joinsRows || HasLineBelow(doc_, par)))
     doc_.DeleteText({{par, 0}, {par + 1, 0}}, dfTrailingPars);
   // Who writes on does so behind what he has pasted, not in the next paragraph.
   if (const TDocPos& caret = doc_.Caret; arrived.StandsBelow && !content_.Data.Select && caret.Offset == 0 &&

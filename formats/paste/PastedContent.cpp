@@ -15,6 +15,7 @@
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/ManyEdits.h"
+#include "editing/text/PartedPars.h"
 #include "formats/FileFormats.h"
 #include "formats/native/rtf/CopyLabel.h"
 #include "formats/native/text/DrawnColumns.h"
@@ -240,7 +241,12 @@ std::optional<TPastedContent> ReadContent(TDocFiles& doc, TPasteData data) {
 
 TPlaceKind TPastedContent::GetPlaceKind(TDocFiles& doc) const {
   const int place = GetPlace(doc, Data);
-  return {doc.GetStory(place), doc.IsNotePar(place), doc.IsInTable(place) && !doc.IsRowEnd(place)};
+  const bool goesIntoTable = Data.AtCaret || (IsSelectionInOneTable(doc) && !ComesAboveRows(doc));
+  return {doc.GetStory(place), doc.IsNotePar(place), goesIntoTable && doc.IsInTable(place) && !doc.IsRowEnd(place)};
+}
+
+bool TPastedContent::ComesAboveRows(const TDocFiles& doc) const {
+  return IsOrdinary() && !Data.AtCaret && IsLeftAboveRows(doc);
 }
 
 bool TPastedContent::IsFor(TDocFiles& doc) const { return Text.Doc && Place == GetPlaceKind(doc); }

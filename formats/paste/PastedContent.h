@@ -56,8 +56,9 @@ struct TPastedContent {
   bool IsWholeTable() const;
   bool IsFor(TDocFiles& doc) const;  // the place where the caret is now
   TPlaceKind GetPlaceKind(TDocFiles& doc) const;
-  TComingText Describe(const TDoc& text) const;  // all, or a piece
-  TComingText DescribeLines() const;             // of plain text
+  bool ComesAboveRows(const TDocFiles& doc) const;  // in the place of paragraphs that went, not into the cell
+  TComingText Describe(const TDoc& text) const;     // all, or a piece
+  TComingText DescribeLines() const;                // of plain text
   std::optional<TDocColor> FindGround(const TPasteData& piece) const;
 
   // Wherever it goes to several places, it is cut into pieces.

@@ -53,4 +53,5 @@ class TPaster {
   TPastedContent& content_;
   TPagesAround around_;
   std::vector<TShape*> floating_;  // that were pasted
+  bool takesLine_ = false;         // which was made for what comes
 };

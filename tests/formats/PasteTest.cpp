@@ -2,6 +2,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/ParKinds.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/generated/Index.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
@@ -226,18 +227,47 @@ TEST(Paste, WhatIsPastedBackIsAsItWas) {
   }
 }
 
-TEST(Paste, ParagraphsAndTablesThatArePastedOverThemselvesStayAsTheyAre) {
-  const std::string outline = "a¶¶b|c|/¶d¶e|f|/g¶";
-  TDoc doc;
-  Build(doc, outline);
-  for (int first = 0; first < doc.Pars.Count(); first++) {
-    for (int last = first; last < doc.Pars.Count(); last++) {
-      doc.Select({{first, 0}, doc.GetParEndPos(last)});
-      if (doc.IsInTable(doc.Selection[0].Start.Par) && doc.IsInTable(doc.Selection.Last().End.Par)) continue;
-      Paste(doc, CopySelection(doc));
-      EXPECT_EQ(Outline(doc), outline) << first << " to " << last;
-      doc.UndoAll();
+// Over themselves, and back to where they were: also by ways that know nothing of the cut, as the clipboard's history.
+TEST(Paste, ParagraphsAndTablesThatComeBackStayAsTheyAre) {
+  const std::string row = R"(\trowd\cellx1000\cellx2000\pard\intbl b\cell c\cell\row\pard )";
+  const std::string text = R"(a\par a\par )" + row + row + R"(\par d\par )" + row + R"(g\par h\par)";
+  for (const std::string& rtf : {text, R"(\sect a\par )" + row + R"(\sect )" + text,
+                                 R"({\header )" + text + R"(}x\par)", R"(x{\footnote )" + text + R"(}\par)"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + rtf + "}"));
+    const int start = rtf[0] == '{' || rtf[0] == 'x' ? doc.GetStoryEnd(stMainText) + 1 : 0, end = doc.GetAreaEnd(start);
+    const auto show = [&] { return DescribeDocument(doc); };
+    const std::string before = show();
+    for (int first = start; first <= end; first++) {
+      for (int last = first; last <= end; last++) {
+        for (const bool deletes : {false, true}) {
+          if (last == end && (deletes || start > 0)) continue;  // the last mark stays
+          doc.EditedField = doc.FindMarkOfKind({first, 0}, fkHeaderFooter);
+          doc.SetCaretAt(first, 0, INT32_MAX, cfClearSelection);
+          doc.Select({{first, 0}, doc.GetParEndPos(last)});
+          if (IsSelectionInOneTable(doc)) continue;
+          const TPasteData copy = CopySelection(doc);
+          if (deletes) doc.Do.DeleteText(doc.Selection, dfTrailingPars);
+          Paste(doc, copy);
+          EXPECT_EQ(show(), before) << rtf << ": " << first << " to " << last << (deletes ? ", deleted" : "");
+          doc.UndoAll();
+        }
+      }
     }
+  }
+}
+
+TEST(Paste, ATableTakesTheWholePlaceOfParagraphs) {
+  const std::tuple<TFragment, const char*> cases[] = {
+      {{{1, 0}, {2, 0}}, "ab¶x|/¶d¶e|/f¶"},  {{{1, 0}, {2, 1}}, "ab¶x|/d¶e|/f¶"},
+      {{{0, 0}, {1, 1}}, "x|/¶d¶e|/f¶"},     {{{0, 1}, {1, 2}}, "a¶x|/¶d¶e|/f¶"},
+      {{{3, 0}, {4, 0}}, "ab¶c¶¶x|/¶e|/f¶"}, {{{6, 0}, {6, 2}}, "ab¶c¶¶d¶e|/¶x|/¶"}};
+  for (const auto& [place, outcome] : cases) {
+    TDoc doc;
+    Build(doc, "ab¶c¶¶d¶e|/f¶");
+    doc.Select(place);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, TPasteData::FromRtf(R"({\rtf1\trowd\cellx900\intbl x\cell\row})")); }),
+              outcome);
   }
 }
 

@@ -223,6 +223,23 @@ TEST_F(ClipboardTest, TheLastRowOrColumnGoesInFrontOfTheOneBefore) {
   }
 }
 
+// The caret is left in the first cell. Only who puts it there himself wants the text there.
+TEST_F(ClipboardTest, ALineCutAboveATableComesBackAboveItUnlessTheUserGoesIntoTheTable) {
+  for (const int command : {cmPaste, cmPasteInCurrentFormat}) {
+    for (const bool clicks : {false, true}) {
+      TDoc& doc = NewText(u"");
+      Offer({Rtf("{\\rtf1 a\\par\\trowd\\cellx2000\\intbl b\\cell\\row}")});
+      ExecuteCommand(cmPaste);
+      doc.Select(doc.GetParRange(0));
+      ExecuteCommand(cmCut);
+      if (clicks) doc.MoveCaret(doc.Caret, TDoc::mmMove);
+      ExecuteCommand(command);
+      EXPECT_EQ(TextOf(doc)[0], u'a');
+      EXPECT_EQ(doc.IsInTable(0), clicks);
+    }
+  }
+}
+
 // Pasted where it was cut, with nothing done in between. The history goes on behind it as behind anything else.
 TEST_F(ClipboardTest, WhatIsCutAndPastedBackIsAsItWas) {
   TDoc& doc = NewText(u"");
