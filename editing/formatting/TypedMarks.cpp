@@ -80,15 +80,22 @@ struct TRow {
 // begins stands below them, unless it is less indented.
 class TItemReader {
  public:
-  // Rows of those above the items may be open.
-  TItemReader(const std::vector<TCandidate>& items, std::vector<TRow> above) : rows_(std::move(above)) {
+  TItemReader(const std::vector<TCandidate>& items, std::vector<TRow> above) {
     std::set<int32_t> edges;
     for (const TCandidate& item : items) edges.insert(item.Edge);
-    for (TRow& row : rows_) row.Edge = *edges.begin();
+    lowest_ = *edges.begin();
+    GoOnBelow(std::move(above));
     for (const int32_t edge : edges) {  // the first item may stand on a deeper level
       if (edge + TRow::Slack < items.front().Edge && (rows_.empty() || rows_.back().Edge + TRow::Slack < edge))
         rows_.push_back({edge, u"", {FirstAbove}});
     }
+    open_ = rows_.size();
+  }
+
+  // The indents of a list don't compare with those of typed text.
+  void GoOnBelow(std::vector<TRow> rows) {
+    rows_ = std::move(rows);
+    for (TRow& row : rows_) row.Edge = lowest_;
     open_ = rows_.size();
   }
 
@@ -164,7 +171,7 @@ class TItemReader {
 
   std::vector<TRow> rows_;
   size_t open_ = 0;  // the rows behind have ended, but may go on: 1, a, b, 2, c
-  int32_t lastStyle_ = Unset;
+  int32_t lastStyle_ = Unset, lowest_ = 0;
 };
 
 // Whether numbers with several levels count: 1, 1.1, 1.2, 1.2.1, 2. "3.5 kg" is an amount, and so may be a single "1.1"
@@ -192,8 +199,8 @@ bool AreCountedInLevels(const std::vector<TCandidate>& marks, std::u16string_vie
   return !begins || count > 1;
 }
 
-// The last item above, and those that it belongs to.
-std::vector<TRow> ReadRowsAbove(const TDocEditing& doc, int last) {
+// An item, and those above that it belongs to.
+std::vector<TRow> ReadRowsTo(const TDocEditing& doc, int last) {
   TPar& par = *doc.Pars[last];
   const TAutoList* list = par.GetList();
   if (!list) {
@@ -224,7 +231,7 @@ std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<
     TPar& par = *doc.Pars[items.front() - 1];
     above = par.GetList() ? par.GetListNumberText() : FindTypedMark(par).Text;
     while (above.ends_with(u' ')) above.pop_back();
-    rows = ReadRowsAbove(doc, items.front() - 1);
+    rows = ReadRowsTo(doc, items.front() - 1);
     belong = par.GetList() == &list;
   }
   std::vector<TCandidate> found;
@@ -234,7 +241,15 @@ std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<
   std::vector<TTypedMark> marks;
   bool counted = true;
   int capitals = 0, highest = belong ? 0 : TAutoList::LevelCount;
-  for (TCandidate& mark : found) {
+  for (size_t i = 0; i < items.size(); i++) {
+    TCandidate& mark = found[i];
+    const TPar& par = *doc.Pars[items[i]];
+    if (par.GetList() && mark.Text.empty()) {
+      reader.GoOnBelow(ReadRowsTo(doc, items[i]));
+      marks.push_back({0, LevelOf(par)});
+      highest = std::min(highest, marks.back().Level);
+      continue;
+    }
     if (mark.Level > 0 && !inLevels) mark = {.Edge = mark.Edge};
     const std::optional<int> level = reader.Read(mark);
     counted &= level.has_value();

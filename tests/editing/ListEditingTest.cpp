@@ -123,15 +123,18 @@ TEST(ListEditing, TypedMarksTellTheLevels) {
   }
 }
 
-TEST(ListEditing, TypedMarksCountWithTheItemsAbove) {
-  TUndoneDoc doc;
-  for (const char16_t* par : {u"1. a", u"a) b", u"b) c", u"2. d"}) TDocBuilder(doc).Par(par);
-  for (const auto& [first, last] : {std::pair(0, 0), {1, 2}, {3, 3}}) {
-    doc.MarkPars(first, last);
-    doc.Act([&] { doc.Do.ApplyAutoList(Numbers(false)); });
+TEST(ListEditing, TypedMarksCountWithItemsOfTheList) {
+  using TSteps = std::vector<std::pair<int, int>>;
+  for (const TSteps& steps : {TSteps{{0, 0}, {1, 2}, {3, 3}}, TSteps{{0, 0}, {0, 3}}}) {
+    TUndoneDoc doc;
+    for (const char16_t* par : {u"1. a", u"a) b", u"b) c", u"2. d"}) TDocBuilder(doc).Par(par);
+    for (const auto& [first, last] : steps) {
+      doc.MarkPars(first, last);
+      doc.Act([&] { doc.Do.ApplyAutoList(Numbers(false)); });
+    }
+    EXPECT_EQ(doc.Text(), "a|b|c|d|");
+    EXPECT_EQ(Labels(doc), "1. 1. 2. 2.");
   }
-  EXPECT_EQ(doc.Text(), "a|b|c|d|");
-  EXPECT_EQ(Labels(doc), "1. 1. 2. 2.");
 }
 
 TEST(ListEditing, IndentsBecomeLevelsAndComeBackFromTheNeighbours) {
