@@ -34,11 +34,6 @@ struct TComers {
   }
 };
 
-struct TPlaceInList {
-  TAutoList* List = nullptr;
-  int Level = 0;
-};
-
 // Each kind of item counts for itself.
 enum TStrand : uint8_t { snHeadings, snWords, snNumbers, snBullets, StrandCount };
 
@@ -587,6 +582,30 @@ void MergePastedLists(TDocEditing& doc) {
   for (int place = 0; const TPastedLists& came : std::exchange(doc.PastedLists, {}))
     comers.Add(doc, CountedFromEnd(doc, came), place++);
   CountAsRead(doc, comers);
+// A step doesn't become a bullet, nor the other way round.
+static bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, int ownLevel) {
+  return level >= 0 && level < (list.SingleLevel ? 1 : TAutoList::LevelCount) &&
+         !list.Level(level).NumberText.empty() && list.IsBulletLevel(level) == own.IsBulletLevel(ownLevel);
+}
+
+void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInList& item) {
+  const TPar& first = *doc.Pars[came.First];
+  const TAutoList* own = first.GetList();
+  const TFragment story = GetArea(doc);
+  if (!item.List || std::ranges::find(came.Lists, own) == came.Lists.end() || StyleHasList(first) ||
+      doc.CollectListParagraphs(*item.List, story.Start.Par, story.End.Par).empty())
+    return;
+  const int deeper = item.Level - LevelOf(first);
+  if (!MayStandFor(*item.List, item.Level, *own, LevelOf(first))) return;
+  const TLevelIndents indents = AgreedIndents(doc, *item.List, story);
+  for (int par = came.First; par < came.First + came.Count; par++) {
+    const int level = LevelOf(*doc.Pars[par]);
+    if (doc.Pars[par]->GetList() == own && !IsHeading(*doc.Pars[par]) &&
+        MayStandFor(*item.List, level + deeper, *own, level))
+      PutIntoList(doc, par, *item.List, level + deeper, indents);
+  }
+}
+
 }
 
 void MergeMovedLists(TDocEditing& doc, const TPastedLists& moved) {

@@ -4,8 +4,17 @@
 
 #include "editing/text/ParagraphMoves.h"
 
+class TAutoList;
 class TDocEditing;
 struct TPastedLists;
+
+struct TPlaceInList {
+  TAutoList* List = nullptr;
+  int Level = 0;
+};
+
+// Who replaces some steps of a list means steps of this list, whatever their numbers looked like.
+void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInList& item);
 
 // Those that come in an action join the lists of their place when it ends: MergePastedLists.
 void AddPastedLists(TDocEditing& doc, const TPastedLists& came);

@@ -356,7 +356,7 @@ void TAdoption::AdoptSection(TSection* section) {
   doc_.StateFlags.set(sfSectionRangesStale);
 }
 
-void TAdoption::Finish(const TShownHeaders& headers) {
+void TAdoption::Finish(const TShownHeaders& headers, const TPlaceInList& replaced) {
   const TPostActions after = doc_.GetPostActions();
   const TDocPos caret = doc_.Caret;
   for (const TStory story : {stFootnotes, stEndnotes, stHeadersFooters}) {
@@ -385,6 +385,7 @@ void TAdoption::Finish(const TShownHeaders& headers) {
                                              std::ranges::find(lists_, last.GetList()) != lists_.end());
   const int count = caret.Par - place_ + lastCame;
   const TPastedLists came{lists_, place_, count};
+  TakePlaceOfItem(doc_, came, replaced);
   if (origin_ == loMoved && !came.Lists.empty())
     MergeMovedLists(doc_, came);
   else if (!came.Lists.empty())

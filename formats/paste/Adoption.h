@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "formats/DocFiles.h"
 
@@ -40,8 +41,8 @@ class TAdoption {
   std::vector<TShape*> FloatingShapes;
 
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
-  // them. Sections show the given headers.
-  void Finish(const TShownHeaders& headers = {});
+  // them, or that of an item that they replace. Sections show the given headers.
+  void Finish(const TShownHeaders& headers = {}, const TPlaceInList& replaced = {});
 
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs

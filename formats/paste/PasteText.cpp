@@ -109,6 +109,15 @@ bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
   return end == sameEnd || (hasMark && end == TDocPos{sameEnd.Par + 1, 0});
 }
 
+// The item with which the selection begins, if it holds all of its text.
+TPlaceInList FindSelectedItem(const TDocFiles& doc) {
+  if (!doc.HasSelection()) return {};
+  const auto& [start, end] = doc.Selection[0];
+  const TPar& par = *doc.Pars[start.Par];
+  const bool isWhole = par.OnlyBreaksBefore(start.Offset) && end >= TDocPos{start.Par, par.Length() - 1};
+  return isWhole && KindOf(par) == mkItem ? TPlaceInList{par.GetList(), LevelOf(par)} : TPlaceInList();
+}
+
 struct TSeat {  // how text comes to stand at its place
   bool AsItWas = false, IsWords = false;
   TJoinedEnds Joined{};
@@ -278,7 +287,7 @@ void TPaster::PasteText() {
   const bool inTable = IsSelectionInOneTable(doc_);
   const bool replaces = doc_.HasSelection(), hasMark = content_.Describe(text).HasMark;
   const bool comesBack = ComesBack(doc_, text, hasMark);
-  TDelivery delivery{.ComesBack = comesBack, .Replaces = replaces};
+  TDelivery delivery{.ComesBack = comesBack, .Replaces = replaces, .Item = FindSelectedItem(doc_)};
   if (!comesBack) {
     const TDocPos start = doc_.GetSelStartPos();
     content_.LeaveMarkOfOtherWords(doc_.Pars[start.Par]->OnlyBreaksBefore(start.Offset));
@@ -379,7 +388,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
     FormatLastPar(doc_, adoption.TailFormat, adoption.TailMark);
   if ((leavesLine && !seat.TakesMark) || (start.Par < doc_.Caret.Par && IsBreakAlone(*doc_.Pars[doc_.Caret.Par])))
     LeavePlainLine(doc_);
-  adoption.Finish(around_.Headers);
+  adoption.Finish(around_.Headers, delivery.Item);
   companions.Settle(start);
   if (!seat.IsWords && !seat.AsItWas) bookmarks.TakeIn({start, doc_.Caret});
   for (const int par : {start.Par, doc_.Caret.Par}) {

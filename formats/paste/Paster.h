@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "editing/formatting/PastedLists.h"
 #include "formats/paste/FilePages.h"
 #include "formats/paste/PastedContent.h"
 
@@ -20,6 +21,7 @@ struct TDelivery {         // what is known of text on its way
   bool WholePars = false;  // see TAdoption
   bool ComesBack = false;  // to where it was
   bool Replaces = false;   // what was selected, and may be gone by now
+  TPlaceInList Item{};     // when that began with one
   bool TakesMark = false;  // that of the last paragraph it replaces, which is no longer selected
   std::optional<TRepeatedText>* Repeated = nullptr;
 };

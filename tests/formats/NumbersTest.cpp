@@ -165,3 +165,28 @@ TEST(Numbers, AreThoseOfTheListWhoseStepTheSameStepOfAnotherReplaces) {
     }
   }
 }
+
+// In brackets stands what is replaced.
+TEST(Numbers, GoOnWhenStepsOfAnotherLookReplaceOne) {
+  const struct {
+    const char *There, *Comes, *Numbers;
+  } cases[] = {
+      {"1(1)1t", "E", "1.2.3."},    {"1(1)1t", "EE", "1.2.3.4."}, {"E(EE)Et", "1", "E1E2E3"},
+      {"1a(a)1t", "E", "1.a)b)2."}, {"E(E)Et", "1a", "E1E2a)E3"},  // a list of one level has no parts
+      {"1t(1)t1t", "E", "1.2.3."},  {"t(11)t", "E", "E1"},         // nothing is left of that list
+      {"1(1)1t", "W", "1.2."},                                     // a bullet is no step
+      {"1(1)1t", "F", "1.F12."},                                   // its style numbers it
+  };
+  for (const auto& [there, comes, numbers] : cases) {
+    std::string pars = there;
+    const auto first = static_cast<int>(pars.find('(')), last = static_cast<int>(pars.find(')')) - 1;
+    std::erase_if(pars, [](char c) { return c == '(' || c == ')'; });
+    for (const bool withMark : {false, true}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(Write(pars)));
+      doc.Select({{first, 0}, withMark ? TDocPos{last, 0} : TDocPos{last - 1, 2}});
+      ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(Write(comes))));
+      EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes << withMark;
+    }
+  }
+}
