@@ -68,10 +68,10 @@ bool CountAlike(const TAutoList& list, int level, const TPlaceInList& other) {
 }
 
 // What the numbers of a level say beside themselves.
-std::u16string LookOf(const TAutoList& list, int level) {
+std::u16string LookOf(const TAutoList& list, int level, TStrand strand) {
   std::u16string text = list.Level(level).NumberText;
   std::ranges::replace(text, static_cast<char16_t>(level), u'\0');
-  return text + static_cast<char16_t>(list.Level(level).NumberStyle);
+  return text + static_cast<char16_t>(list.Level(level).NumberStyle) + static_cast<char16_t>(strand);
 }
 
 // What parts two items: a heading, by its level, or text.
@@ -96,6 +96,7 @@ class TReader {
     int Column = 0, Cell = 0;  // of tables; 0 outside
     int Chapter = 0;           // in chapters_
     int Front = 0;             // that into which a text came
+    int Titles = 0;            // headings without numbers
     int Exercises = 0, Texts = 0, NewTexts = 0;
     bool TextCame = false;  // in front of it
   };
@@ -146,7 +147,8 @@ class TReader {
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
   std::map<TLevelOfList, int> runsPast_;
-  std::map<std::u16string, int> beginAnew_;  // by the looks of numbers
+  std::map<std::u16string, int> beginAnew_;    // by the looks of numbers
+  std::set<std::u16string> anewBehindTitles_;  // chapters, also among what came; others run through the document
   std::set<TLevelOfList> throughExercises_;
   bool goOnBehindText_ = false;
   // And what came.
@@ -227,9 +229,10 @@ void TReader::FindSpots(bool withComers) {
     }
     if (isNew_[Index(index)] && !withComers) {
     } else if (kind.IsHeading) {
-      const int level = OutlineOf(par) + (par.GetList() != nullptr);  // others of its level go on behind a number
+      const int level = OutlineOf(par) + 1;  // other headings of its level go on behind it
       auto chapters = chapters_.back();
       for (int inner = level; inner <= BodyText; inner++) chapters[static_cast<size_t>(inner)]++;
+      spot.Titles += !par.GetList();
       spot.Chapter = static_cast<int>(chapters_.size());
       chapters_.push_back(chapters);
     } else {
@@ -254,11 +257,11 @@ void TReader::LearnHabits(bool ofComers) {
     if (!list || (CameWith(par) != nullptr) != ofComers || comers_.IsPassing(par)) continue;
     const int level = LevelOf(*doc_.Pars[par]);
     const TStrand strand = Strand(par);
-    if (ofComers && strand != snWords) continue;
+    if (ofComers && strand > snWords) continue;
     if (!ofComers) used_.insert(list);
     const auto before = last.find({list, level});
     TRow*& known = alikes[{list, level}];
-    if (!known) known = &looks[LookOf(*list, level)];
+    if (!known) known = &looks[LookOf(*list, level, strand)];
     TRow& alike = *known;
     const int other = before != last.end() ? before->second : alike.Last;
     const int parting = other >= 0 ? PartedBy(other, par) : paNothing;
@@ -270,13 +273,15 @@ void TReader::LearnHabits(bool ofComers) {
       goOnBehindText_ |= strand == snNumbers && parting == paText;
     } else if (parting <= BodyText || (strand == snWords && parting == paText) ||
                (strand == snNumbers && alike.List && other != lastNumber)) {
-      const std::u16string look = LookOf(*list, level);
+      const std::u16string look = LookOf(*list, level, strand);
       if (ofComers) {
         comersBeginAnew_.insert(look);
       } else {
         int& behind = beginAnew_.try_emplace(look, parting).first->second;
         behind = std::max(behind, parting);
       }
+    } else if (strand == snHeadings && alike.List && At(other).Titles != At(par).Titles) {
+      anewBehindTitles_.insert(LookOf(*list, level, strand));
     }
     if (strand == snNumbers) lastNumber = par;
     alike = {{list, level}, par};
@@ -324,7 +329,7 @@ const TRow* TReader::OuterItem(int par) const {
 bool TReader::BeginAnew(const TRow& row, int par) const {
   const int parting = PartedBy(row.Last, par);
   if (parting == paNothing) return false;
-  const std::u16string look = LookOf(*row.List, row.Level);
+  const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
   const bool isWhole = !comers_.Moved && kinds_[Index(par)].IsExercise && !IsFromMiddle(par) &&
                        (parting == paText ? At(par).TextCame : HeadingCame(par));
   const bool runOn = parting == paText ? exercisesRunPast_ != paNothing : exercisesRunPast_ <= parting;
@@ -341,7 +346,10 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   if (strand == snWords) return BeginAnew(row, par);
   const int parting = PartedBy(row.Last, par);
   if (parting <= BodyText && (comers_.Passing || !RunsPast(level, parting))) return true;
-  if (strand == snHeadings) return false;
+  if (strand == snHeadings) {
+    return parting > BodyText && At(row.Last).Titles != At(par).Titles &&
+           anewBehindTitles_.contains(LookOf(*row.List, row.Level, strand));
+  }
   // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
   const TRow* outer = OuterItem(par);
   if (outer && row.Last < outer->Last && Strand(outer->Last) >= snNumbers) return true;
@@ -459,11 +467,12 @@ TPlaceInList TReader::Begin(int par) {
   TAutoList* left = comers_.Lists.at(&own).Left;
   if (left && comers_.Passing) return {left, level};
   if (left && comers_.Moved &&
-      (!used_.contains(left) || (!beginAnew_.contains(LookOf(own, level)) && IsNextTo(par, *left))))
+      (!used_.contains(left) || (!beginAnew_.contains(LookOf(own, level, Strand(par))) && IsNextTo(par, *left))))
     return {left, level};
   TAutoList* ofStyle =
       StyleHasList(item) ? FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])) : nullptr;
-  const bool goesOn = IsHeading(item) && !beginAnew_.contains(LookOf(own, level)) &&
+  const std::u16string look = LookOf(own, level, Strand(par));
+  const bool goesOn = IsHeading(item) && !beginAnew_.contains(look) && !anewBehindTitles_.contains(look) &&
                       (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
   if (ofStyle && (goesOn || !used_.contains(ofStyle)) && ofStyle->Equals(own)) return {ofStyle, level};
   if (!used_.contains(&own)) return {FindList(doc_, static_cast<uint32_t>(own.Handle())), level};
@@ -572,16 +581,6 @@ static TPastedLists CountedFromEnd(TDocEditing& doc, const TPastedLists& came) {
   return {came.Lists, GetArea(doc).End.Par - came.First, came.Count};
 }
 
-void AddPastedLists(TDocEditing& doc, const TPastedLists& came) {
-  doc.PastedLists.push_back(CountedFromEnd(doc, came));
-}
-
-void MergePastedLists(TDocEditing& doc) {
-  if (doc.PastedLists.empty()) return;
-  TComers comers;
-  for (int place = 0; const TPastedLists& came : std::exchange(doc.PastedLists, {}))
-    comers.Add(doc, CountedFromEnd(doc, came), place++);
-  CountAsRead(doc, comers);
 // A step doesn't become a bullet, nor the other way round.
 static bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, int ownLevel) {
   return level >= 0 && level < (list.SingleLevel ? 1 : TAutoList::LevelCount) &&
@@ -606,6 +605,16 @@ void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInL
   }
 }
 
+void AddPastedLists(TDocEditing& doc, const TPastedLists& came) {
+  doc.PastedLists.push_back(CountedFromEnd(doc, came));
+}
+
+void MergePastedLists(TDocEditing& doc) {
+  if (doc.PastedLists.empty()) return;
+  TComers comers;
+  for (int place = 0; const TPastedLists& came : std::exchange(doc.PastedLists, {}))
+    comers.Add(doc, CountedFromEnd(doc, came), place++);
+  CountAsRead(doc, comers);
 }
 
 void MergeMovedLists(TDocEditing& doc, const TPastedLists& moved) {

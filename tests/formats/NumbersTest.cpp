@@ -7,7 +7,7 @@ namespace {
 // Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar; "s" a step by its style; E an
 // exercise, F a figure whose style numbers it, "f" one where that has no number; H a heading, "t" text. W is a word of
 // a dictionary and "x" its example "1.", N one without a number and "y" its example, each two levels of one list.
-// C, S and P are headings of three levels with numbers, "p" one that another program numbered.
+// C, S and P are headings of three levels with numbers, "c" and "p" those of another list, T is a title.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -27,7 +27,7 @@ std::string Write(std::string_view pars) {
   rtf += R"(}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
          R"({\listoverride\listid4\ls4}{\listoverride\listid5\ls5}{\listoverride\listid6\ls6})"
          R"({\listoverride\listid7\ls7}{\listoverride\listid8\ls8}})"
-         R"({\stylesheet{Normal;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
+         R"({\stylesheet{Normal;}{\s6 Title;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
          std::string(numbersFigures ? R"(\ls4)" : "") +
          R"( caption;}{\s3\outlinelevel0 heading 1;}{\s4\outlinelevel1 heading 2;}{\s5\outlinelevel2 heading 3;}})";
   for (const char par : pars) {
@@ -44,6 +44,8 @@ std::string Write(std::string_view pars) {
     if (par == 'y') rtf += R"(\ls6\ilvl1\fi-360\li720)";
     if (par == 'H') rtf += R"(\s3\outlinelevel0)";
     if (par == 'C') rtf += R"(\s3\outlinelevel0\ls7)";
+    if (par == 'c') rtf += R"(\s3\outlinelevel0\ls8)";
+    if (par == 'T') rtf += R"(\s6)";
     if (par == 'S') rtf += R"(\s4\outlinelevel1\ls7\ilvl1)";
     if (par == 'P') rtf += R"(\s5\outlinelevel2\ls7\ilvl2)";
     if (par == 'p') rtf += R"(\s5\outlinelevel2\ls8\ilvl2)";
@@ -92,6 +94,12 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       // A heading belongs to the one above it of a higher level, whatever stands between them.
       {"CSCPP|CS", "SP", "C1S1.1C2P2.1.1P2.1.2S2.2P2.2.1C3S3.1"},
       {"CPC|CS", "p", "C1P1.1.1C2P2.1.1C3S3.1"},
+      // Chapters run on behind a title, unless they begin anew there elsewhere.
+      {"TCCt|t", "TCC", "C1C2C3C4"},
+      {"TC|C", "TCC", "C1C2C3C4"},
+      {"T|CC", "TCC", "C1C2C3C4"},
+      {"TCCTcct|t", "TCC", "C1C2C1C2C1C2"},
+      {"TCCt|t", "TCCTcc", "C1C2C1C2C1C2"},
   };
   for (const auto& [there, comes, numbers] : cases) {
     std::string pars = there;
