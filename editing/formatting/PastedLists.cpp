@@ -588,20 +588,24 @@ static bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, 
 }
 
 void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInList& item) {
-  const TPar& first = *doc.Pars[came.First];
-  const TAutoList* own = first.GetList();
+  const int end = came.First + came.Count;
+  int first = came.First;
+  while (first < end && KindOf(*doc.Pars[first]) == mkText) first++;
+  if (!item.List || first == end || StyleHasList(*doc.Pars[first])) return;
+  const TAutoList* own = doc.Pars[first]->GetList();
+  if (std::ranges::find(came.Lists, own) == came.Lists.end()) return;
+  const int level = LevelOf(*doc.Pars[first]), deeper = item.Level - level;
   const TFragment story = GetArea(doc);
-  if (!item.List || std::ranges::find(came.Lists, own) == came.Lists.end() || StyleHasList(first) ||
-      doc.CollectListParagraphs(*item.List, story.Start.Par, story.End.Par).empty())
+  if (!MayStandFor(*item.List, item.Level, *own, level) ||
+      (!LookAlike(*own, level, *item.List, item.Level) &&
+       doc.CollectListParagraphs(*item.List, story.Start.Par, story.End.Par).empty()))
     return;
-  const int deeper = item.Level - LevelOf(first);
-  if (!MayStandFor(*item.List, item.Level, *own, LevelOf(first))) return;
   const TLevelIndents indents = AgreedIndents(doc, *item.List, story);
-  for (int par = came.First; par < came.First + came.Count; par++) {
-    const int level = LevelOf(*doc.Pars[par]);
+  for (int par = first; par < end; par++) {
+    const int old = LevelOf(*doc.Pars[par]);
     if (doc.Pars[par]->GetList() == own && !IsHeading(*doc.Pars[par]) &&
-        MayStandFor(*item.List, level + deeper, *own, level))
-      PutIntoList(doc, par, *item.List, level + deeper, indents);
+        MayStandFor(*item.List, old + deeper, *own, old))
+      PutIntoList(doc, par, *item.List, old + deeper, indents);
   }
 }
 

@@ -109,12 +109,15 @@ bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
   return end == sameEnd || (hasMark && end == TDocPos{sameEnd.Par + 1, 0});
 }
 
-// The item with which the selection begins, if it holds all of its text.
+// The first item of the selection, in front of any heading, if it holds all of its text.
 TPlaceInList FindSelectedItem(const TDocFiles& doc) {
   if (!doc.HasSelection()) return {};
   const auto& [start, end] = doc.Selection[0];
-  const TPar& par = *doc.Pars[start.Par];
-  const bool isWhole = par.OnlyBreaksBefore(start.Offset) && end >= TDocPos{start.Par, par.Length() - 1};
+  int index = start.Par;
+  while (index < end.Par && KindOf(*doc.Pars[index]) == mkText) index++;
+  const TPar& par = *doc.Pars[index];
+  const bool isWhole =
+      (index > start.Par || par.OnlyBreaksBefore(start.Offset)) && end >= TDocPos{index, par.Length() - 1};
   return isWhole && KindOf(par) == mkItem ? TPlaceInList{par.GetList(), LevelOf(par)} : TPlaceInList();
 }
 
