@@ -214,6 +214,10 @@ void TInsDelParsOperation::Undo() {
   count_ = other_.Count();
   Doc.InsertPars(first_, story_, std::move(other_));
   if (indexed) Doc.FieldsShifted(story_, first_, taken.Count(), count_);
+  if (TFragment& range = Doc.PostActions.RepaintRange; !IsFragmentEmpty(range)) {  // what follows stands elsewhere
+    const int last = Doc.Pars.Count() - 1;
+    range = {{std::min({range.Start.Par, first_, last}), 0}, Doc.GetParEndPos(last)};
+  }
   Doc.ObjectsExchanged(out, in);
   MoveEditPlaces(Doc, first_, taken, count_, handsOver ? shared : std::nullopt);
   // Enter in plain text must not make anybody walk through a long document.
