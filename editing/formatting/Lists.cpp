@@ -80,6 +80,13 @@ std::vector<int> GetItemsToBe(const TDocEditing& doc) {
   return pars;
 }
 
+static void BeginAt(TDocEditing& doc, TAutoList& list, int32_t number) {
+  TAutoList definition;
+  definition.AssignLevels(list);
+  definition.Levels[0].Start = number;
+  SetDefinition(doc, list, definition);
+}
+
 void TDocEditing::ApplyAutoList(TAutoList& list) {
   const std::vector<int> items = GetItemsToBe(*this);
   const std::vector<TTypedMark> marks = GetTypedMarks(*this, items, list);
@@ -87,6 +94,9 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
   const TFragment story = GetStoryRange(GetStory(Caret.Par));
   const bool hasSubItems = std::ranges::any_of(levels, [](int level) { return level > 0; });
   if (list.SingleLevel && hasSubItems) MakeMultilevel(*this, list, AgreedIndents(*this, list, story)[0]);
+  const bool isNew = CollectListParagraphs(list, 0, Pars.Count() - 1).empty();
+  if (isNew && list.IsNumberedLevel(0) && !marks.empty() && marks.front().Start != 1)
+    BeginAt(*this, list, marks.front().Start);
   const TLevelIndents agreed = AgreedIndents(*this, list, story);
   for (size_t item = 0; item < items.size(); item++) {
     const int par = items[item];
@@ -301,9 +311,25 @@ bool AreIntroduced(const TDocEditing& doc, const TAutoList& definition, const st
   return !behind || doc.CollectListParagraphs(*behind, story.Start.Par, story.End.Par).front() < items.front();
 }
 
+// The list with several levels that text touches, when all its items say what they would say by the definition.
+TAutoList* FindTouchedLevels(TDocEditing& doc, const TAutoList& definition, const std::vector<int>& items) {
+  const auto isItem = [&](int par) { return doc.Pars[par]->GetList() != nullptr; };
+  if (definition.SingleLevel || items.empty() || std::ranges::any_of(items, isItem)) return nullptr;
+  TAutoList* touched = FindTouchedList(doc, definition, items, CountsOthers(doc, items.front()));
+  if (!touched || touched->SingleLevel || doc.IsStyleList(*touched)) return nullptr;
+  const auto saysTheSame = [&](int par) {
+    const int level = LevelOf(*doc.Pars[par]);
+    return SayTheSame(definition, level, *touched, level);
+  };
+  const std::vector<int> others = doc.CollectListParagraphs(*touched, 0, doc.Pars.Count() - 1);
+  return std::ranges::all_of(others, saysTheSame) ? touched : nullptr;
+}
+
 TAutoList& ContinuedOrNew(TDocEditing& doc, const TAutoList& definition) {
-  const bool begins = AreIntroduced(doc, definition, GetItemsToBe(doc));
+  const std::vector<int> items = GetItemsToBe(doc);
+  const bool begins = AreIntroduced(doc, definition, items);
   TAutoList* found = begins ? nullptr : FindNeighbourList(doc, definition, NewSelectionFragment(doc));
+  if (!found && !begins) found = FindTouchedLevels(doc, definition, items);
   if (found) return *found;
   TAutoList& list = *doc.NewAutoList();
   list.AssignWithPictures(definition, doc);

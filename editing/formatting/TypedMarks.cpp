@@ -109,7 +109,8 @@ class TItemReader {
     if (hasRow && item.Text.empty()) return Open(level);
     if (item.Level > 0) {
       level = static_cast<size_t>(item.Level);
-      while (rows_.size() < level) rows_.push_back({item.Edge, u"", {FirstAbove}});
+      const std::vector<int> numbers = ParseLevels(item.Text);
+      while (rows_.size() < level) rows_.push_back({item.Edge, u"", {{nsArabic, numbers[rows_.size()]}}});
     } else if (item.IsNumber()) {
       const TTypedListNumber typed = ParseTypedListNumber(item.Text);
       row.Sign = typed.NumberText;
@@ -187,7 +188,7 @@ bool AreCountedInLevels(const std::vector<TCandidate>& marks, std::u16string_vie
       const auto level = static_cast<size_t>(mark.Level);
       if (reached.empty()) {
         begins = true;
-        reached.assign(level, 1);
+        reached.assign(next.begin(), next.end() - 1);
       }
       const int before = level < reached.size() ? reached[level] : 0;
       if (level > reached.size() || !std::equal(next.begin(), next.end() - 1, reached.begin())) return false;
@@ -214,10 +215,34 @@ std::vector<TRow> ReadRowsTo(const TDocEditing& doc, int last) {
     if (level >= lowest) continue;
     lowest = level;
     std::u16string sign = list->Level(level).NumberText;
+    TRow& row = rows[static_cast<size_t>(level)];
+    const auto isNumber = [](char16_t c) { return c < TAutoList::LevelCount; };
+    if (std::ranges::count_if(sign, isNumber) == 1)  // "3." doesn't go on behind "1.1.2."
+      row.Reached = {{list->Level(level).NumberStyle, doc.Pars[item]->ListNumber}};
     std::ranges::replace(sign, static_cast<char16_t>(level), u'\0');
-    rows[static_cast<size_t>(level)] = {0, sign, {{list->Level(level).NumberStyle, doc.Pars[item]->ListNumber}}};
+    row.Sign = sign;
   }
   return rows;
+}
+
+// What stood above text that was taken out of a list: "2." for "3." But "1998." is a year, "M. Petit" a person, and
+// "p. 7" a page.
+std::vector<TRow> ReadRowsLeftBehind(const std::vector<TCandidate>& found) {
+  const std::u16string& text = found.front().Text;
+  TTypedListNumber typed = ParseTypedListNumber(text);
+  const bool isInitial = text.size() == 2 && IsUpperCaseCharW(text[0]) && text.back() == u'.';
+  const bool isAlone = std::ranges::count_if(found, &TCandidate::IsNumber) == 1;
+  if (isInitial || (isAlone && !IsDigit(text[0]))) return {};
+  std::erase_if(typed.Proposals, [](const auto& number) { return number.Start > 99; });
+  for (auto& number : typed.Proposals) number.Start--;
+  return std::vector<TRow>(typed.Proposals.empty() ? 0 : 1, {0, typed.NumberText, typed.Proposals});
+}
+
+int32_t FindStart(const TCandidate& mark) {
+  if (mark.Level > 0) return ParseLevels(mark.Text)[0];
+  const TTypedListNumber typed = ParseTypedListNumber(mark.Text);
+  if (typed.Proposals.empty()) return 1;
+  return std::ranges::min_element(typed.Proposals, {}, &TTypedListNumber::TProposal::Start)->Start;
 }
 
 }  // namespace
@@ -237,12 +262,16 @@ std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<
   std::vector<TCandidate> found;
   for (const int par : items) found.push_back(FindTypedMark(*doc.Pars[par]));
   const bool inLevels = AreCountedInLevels(found, above);
+  for (TCandidate& mark : found) {
+    if (mark.Level > 0 && !inLevels) mark = {.Edge = mark.Edge};
+  }
   TItemReader reader(found, std::move(rows));
+  if (!TItemReader(reader).Read(found.front())) reader = TItemReader(found, ReadRowsLeftBehind(found));
   std::vector<TTypedMark> marks;
   bool counted = true;
   int capitals = 0, highest = belong ? 0 : TAutoList::LevelCount;
   for (size_t i = 0; i < items.size(); i++) {
-    TCandidate& mark = found[i];
+    const TCandidate& mark = found[i];
     const TPar& par = *doc.Pars[items[i]];
     if (par.GetList() && mark.Text.empty()) {
       reader.GoOnBelow(ReadRowsTo(doc, items[i]));
@@ -250,7 +279,6 @@ std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<
       highest = std::min(highest, marks.back().Level);
       continue;
     }
-    if (mark.Level > 0 && !inLevels) mark = {.Edge = mark.Edge};
     const std::optional<int> level = reader.Read(mark);
     counted &= level.has_value();
     capitals += mark.Level == 0 && mark.IsNumber() && IsUpperCaseCharW(mark.Text[0]) && mark.Text.back() == u'.';
@@ -262,5 +290,7 @@ std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<
     if (!counted && found[i].IsNumber()) marks[i].Length = 0;
     marks[i].Level = counted ? marks[i].Level - highest : 0;
   }
+  if (marks.front().Length > 0 && (marks.front().Level == 0 || found.front().Level > 0))
+    marks.front().Start = FindStart(found.front());
   return marks;
 }

@@ -19,6 +19,13 @@ TAutoList Numbers(bool singleLevel = true) {
   return list;
 }
 
+TAutoList Clauses() {  // 1. 1.1. 1.1.1.
+  TAutoList list = Numbers(false);
+  for (size_t i = 1; i < list.Levels.size(); i++)
+    list.Levels[i].NumberText = list.Levels[i - 1].NumberText + list.Levels[i].NumberText;
+  return list;
+}
+
 // "1. 2. -": the number of each paragraph.
 std::string Labels(TUndoneDoc& doc) {
   std::string labels;
@@ -86,6 +93,10 @@ TEST(ListEditing, OnlyWhatCountsIsANumber) {
       {{u"1. un", u"1.1 deux", u"1.2. trois", u"1.2.1\tquatre", u"2. cinq"}, "un|deux|trois|quatre|cinq|"},
       {{u"1.1 un", u"1.2 deux"}, "un|deux|"},
       {{u"1.1 million"}, "1.1 million|"},
+      {{u"M. Petit", u"N. Roy"}, "M. Petit|N. Roy|"},
+      {{u"1998. un", u"1999. deux"}, "1998. un|1999. deux|"},
+      {{u"p. 7 et suivantes"}, "p. 7 et suivantes|"},
+      {{u"3. un"}, "un|"},
       {{u"1. un", u"3.5 kg de farine", u"2. deux"}, "un|3.5 kg de farine|deux|"},
       {{u"1. un", u"1.05 m", u"1.1.2025 au soir"}, "un|1.05 m|1.1.2025 au soir|"}};
   for (const auto& [pars, text] : cases) {
@@ -134,6 +145,38 @@ TEST(ListEditing, TypedMarksCountWithItemsOfTheList) {
     }
     EXPECT_EQ(doc.Text(), "a|b|c|d|");
     EXPECT_EQ(Labels(doc), "1. 1. 2. 2.");
+  }
+}
+
+// Text refers to "article 3.2".
+TEST(ListEditing, WhatWasTakenOutOfAListKeepsItsTypedNumbers) {
+  const std::pair<std::vector<const char16_t*>, const char*> cases[] = {
+      {{u"3. a", u"3.1. b", u"3.2. c", u"3.2.1. d", u"4. e"}, "3. 3.1. 3.2. 3.2.1. 4."},
+      {{u"3.1 a", u"3.2 b", u"4. c"}, "3.1. 3.2. 4."},
+      {{u"3. a", u"4. b"}, "3. 4."},
+      {{u"c) a", u"d) b"}, "3. 4."}};
+  for (const auto& [pars, labels] : cases) {
+    TUndoneDoc doc;
+    for (const char16_t* par : pars) TDocBuilder(doc).Par(par);
+    doc.MarkPars(0, static_cast<int>(pars.size()) - 1);
+    doc.Act([&] { doc.Do.ApplyAutoList(Clauses()); });
+    EXPECT_EQ(Labels(doc), labels);
+  }
+}
+
+TEST(ListEditing, TypedClausesCountOnBelowALongerNumber) {
+  for (const bool singleLevel : {false, true}) {
+    TUndoneDoc doc;
+    TAutoList& list = *doc.NewAutoList();
+    list.AssignLevels(Clauses());
+    list.Levels[0].ParFormat.Set(ppLeftIndent, 567);  // the same numbers elsewhere on the line
+    for (const int level : {0, 1, 2, 2})
+      TDocBuilder(doc).Par(u"x", {{ppList, static_cast<int32_t>(list.Handle())}, {ppListLevel, level}});
+    for (const char16_t* par : {u"3. a", u"3.1. b", u"3.2. c"}) TDocBuilder(doc).Par(par);
+    doc.RenumberLists();
+    doc.MarkPars(4, 6);
+    doc.Act([&] { doc.Do.ApplyAutoList(singleLevel ? Numbers() : Clauses()); });
+    EXPECT_EQ(Labels(doc), "1. 1.1. 1.1.1. 1.1.2. 2. 2.1. 2.2.");
   }
 }
 
