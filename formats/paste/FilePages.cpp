@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -12,8 +13,10 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/PartedPars.h"
+#include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/CopiedSections.h"
@@ -191,10 +194,21 @@ void TakeOwnPages(TDoc& content, const TSection& ownPages) {
 struct TComing {
   std::map<const TSection*, int32_t> Whole;           // by section, a TCopiedSection
   bool BeginsWithText = false, EndsWithText = false;  // in front of them, or behind
+  bool KeepsColumns = false;                          // those of the text were made for a part of it
   bool Brings(const TSection& section) const { return Whole.contains(&section); }
   bool HasPages() const { return !Whole.empty(); }
   TBreakKind GetBeginning(const TSection& section) const { return TBreakKind(Whole.at(&section) & csBreakKind); }
 };
+
+// What all text has belongs to its pages; what only a part of it has was made for that.
+bool HasOnly(const TDoc& content, const TComing& coming, const auto& valueOf) {
+  std::set<int32_t> values;
+  const TSection* emptyEnd = EndsWithBreak(content) ? content.Sections.back().get() : nullptr;
+  for (const auto& section : content.Sections) {
+    if (!coming.Brings(*section) && section.get() != emptyEnd) values.insert(valueOf(*section));
+  }
+  return values.size() < 2;
+}
 
 // all: the sections of a file are whole.
 TComing Judge(TDoc& content, std::map<const TSection*, int32_t> whole, bool all) {
@@ -204,10 +218,11 @@ TComing Judge(TDoc& content, std::map<const TSection*, int32_t> whole, bool all)
     const bool goesOn = content.GetPageSetupSection(*section) != section.get();
     if (all) coming.Whole[section.get()] = goesOn ? sbContinuous : sbNextPage;
     brings = coming.Brings(*section) && (brings || coming.GetBeginning(*section) != sbContinuous);
-    if (!brings) coming.Whole.erase(section.get());
+    if (!brings && coming.Whole.erase(section.get()) > 0) coming.KeepsColumns = true;
   }
   coming.BeginsWithText = !coming.Brings(*content.Sections.front());
   coming.EndsWithText = !coming.Brings(*content.Sections.back()) && !EndsWithBreak(content);
+  coming.KeepsColumns |= !HasOnly(content, coming, [](const TSection& one) { return one.Format.ColumnCount; });
   return coming;
 }
 
@@ -237,26 +252,36 @@ int32_t FindHighestLevel(const TDoc& content) {
   return level;
 }
 
-// A chapter that comes between sections becomes one, like that in front of which it comes, or goes on with the one
-// before if it had its pages. Null: it is text like any other.
-const TSection* FindModel(TDocFiles& doc, const TDoc& content) {
+struct TModel {
+  const TSection* Section = nullptr;  // null: the chapter is text like any other
+  bool GoesOn = false;                // behind the text of that section
+};
+
+// A chapter that comes between sections becomes one, like that in front of which it comes, or like the one before if it
+// had its pages. Where that holds several chapters, it goes on there.
+TModel FindModel(TDocFiles& doc, const TDoc& content) {
   const TDocPos place = doc.GetSelStartPos();
-  const TSection& next = *doc.GetSection(place.Par);
+  const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
   const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
   const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
-  if (!isBetween || level == BodyText || FindHighestLevel(content) > level) return nullptr;
+  if (!isBetween || level == BodyText || FindHighestLevel(content) > level) return {};
+  const auto isChapter = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] <= level; };
+  const auto holdsSeveral = [&](const TSection& section) {
+    int count = 0;
+    for (int par = section.FirstPar; par <= section.LastPar; par++) count += isChapter(par);
+    return count > 1;
+  };
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
-    if (before->Format.BreakKind == sbContinuous) return nullptr;
-    if (HaveOtherMeasures(pages, next.PageSetup) && !HaveOtherMeasures(pages, content.Sections.front()->PageSetup))
-      return before;
+    if (before->Format.BreakKind == sbContinuous) return {};
+    const int32_t columns = before->Format.ColumnCount;
+    const bool isLikeBefore = HaveOtherMeasures(pages, next.PageSetup)
+                                  ? !HaveOtherMeasures(pages, own.PageSetup)
+                                  : columns != next.Format.ColumnCount && columns == own.Format.ColumnCount;
+    if (isLikeBefore) return {before, holdsSeveral(*before)};
   }
-  const auto isChapter = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] <= level; };
-  if (place.Par == 0 && !isChapter(next.LastPar + 1)) return nullptr;
-  for (int par = place.Par + 1; par <= next.LastPar; par++) {
-    if (isChapter(par)) return nullptr;  // sections hold several here
-  }
-  return &next;
+  if ((place.Par == 0 && !isChapter(next.LastPar + 1)) || holdsSeveral(next)) return {};
+  return {&next};
 }
 
 // How a section begins. The first one does like the next.
@@ -301,8 +326,21 @@ TDocPos PartPages(TDocFiles& doc, const TPlace& place, TBreakKind kind) {
   return doc.Caret;
 }
 
+// Text takes the columns of the place, unless they were made for a part of it.
+void TakeColumns(TDoc& content, const TComing& coming, const TSection& here) {
+  if (coming.KeepsColumns) return;
+  for (const auto& section : content.Sections) {
+    if (coming.Brings(*section)) continue;
+    const int32_t kind = section->Format.BreakKind;
+    section->Format = here.Format;
+    section->Format.BreakKind = kind;
+  }
+}
+
 // Text takes the pages of the place; in front, also how they begin there.
 void TakePages(TDoc& content, const TComing& coming, const TSection& here, const TPageSetup& pages) {
+  const bool keepsLineNumbers =
+      !HasOnly(content, coming, [](const TSection& one) { return one.PageSetup.LineNumberInterval; });
   for (const auto& section : content.Sections) {
     if (coming.Brings(*section)) continue;
     const TSectionSettings own = *section;
@@ -312,7 +350,7 @@ void TakePages(TDoc& content, const TComing& coming, const TSection& here, const
       section->PageSetup = WithLineNumbersOf(here, pages);
       continue;
     }
-    section->PageSetup = own.PageSetup;  // for its line numbers
+    if (keepsLineNumbers) section->PageSetup = own.PageSetup;
     section->PageSetup = WithLineNumbersOf(*section, pages);
     section->PageSetup.TitlePage = 0;
     section->PageNumberStart = -1;
@@ -365,7 +403,7 @@ void ForgetSameHeaders(TDocFiles& doc, TDoc& content, const TShownHeaders& here,
 
 // Pages that come keep their headers, or show those of the document's own pages where nobody has written any. Text
 // shows those of the place.
-void GiveLooks(TDocFiles& doc, TDoc& content, const TComing& coming, TSection& here, const TPageSetup& pages,
+void GiveLooks(TDocFiles& doc, TDoc& content, const TComing& coming, const TSection& here, const TPageSetup& pages,
                const TSection& ownPages, TPagesAround& around) {
   TakePages(content, coming, here, pages);
   const TDocEditing::THeaderFooters shownHere = around.Headers[doc.GetPageSetupSection(here)];
@@ -449,9 +487,10 @@ static void GoOnLetterhead(TDocFiles& doc, TDoc& content) {
 // Text comes in, perhaps with columns or breaks within its pages.
 static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& coming, const TPageSetup& pages,
                               bool withEnd) {
+  const TDocPos caret = doc.GetSelStartPos();
+  TakeColumns(content, coming, *doc.GetSection(caret.Par));
   const int32_t first = content.Sections.front()->Format.ColumnCount;
   const int32_t last = content.Sections.back()->Format.ColumnCount;
-  const TDocPos caret = doc.GetSelStartPos();
   const bool columnsApart =
       first != doc.GetSection(caret.Par)->Format.ColumnCount && !doc.Pars[caret.Par]->GetSectionBreak();
   const TPlace place = FindPlace(doc, columnsApart);
@@ -475,11 +514,13 @@ static bool ReplacesSection(TDocFiles& doc) {
 }
 
 // Sections come in, with other text in front or behind, or text that becomes one like the section in front of which it
-// stands.
+// stands, or like its model.
 static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming, const TPageSetup& pages,
-                                  const TSection& ownPages, bool replacesSection) {
+                                  const TSection& ownPages, bool replacesSection, const TSection* model) {
   const TPlace place = FindPlace(doc, true);
   TSection &here = *place.Here, &first = *content.Sections.front();
+  if (!model) model = &here;
+  TakeColumns(content, coming, *model);
   const bool inNotes = doc.StateFlags[sfClipNotesDoc];
   TBreakKind beginning = FindBeginning(doc, here);
   if (inNotes && coming.Brings(first)) beginning = coming.GetBeginning(first);  // which is all that will tell of it
@@ -504,7 +545,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
     if (!EndsWithBreak(content) && !runsOn) CloseEnd(content, coming, next);
     content.Sections.end()[-2]->Format.BreakKind = next;
   }
-  GiveLooks(doc, content, coming, here, pages, ownPages, around);
+  GiveLooks(doc, content, coming, *model, pages, ownPages, around);
+  if (model != &here) first.PageNumberStart = here.PageNumberStart;
   ShareBeginning(doc, content, coming, here, !place.HasTextBefore, around);
   if (!beginsPages) LoseBeginning(doc, here, pages);
   return around;
@@ -520,32 +562,36 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (ReplacesAll(doc) && !isLetterhead && !intoNotes)
     return TakePlaceOfAll(doc, content, Judge(content, origin.Whole, false), isFile);
   if (isLetterhead) GoOnLetterhead(doc, content);
-  const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
-  const TSection& ownPages = isFile ? FindOwnPages(doc, place, origin.BehindOther) : shownPages;
-  TPageSetup pages = shownPages.PageSetup;
-  if (isFile) ForgetEmptyHeaders(content, pages);
+  TModel model = FindModel(doc, content);
+  const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
+  const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
+  const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;
+  const TSection& ownPages = isFile ? FindOwnPages(doc, place - isLikeBefore, origin.BehindOther) : shownPages;
+  if (isFile) ForgetEmptyHeaders(content, shownPages.PageSetup);
   if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
     TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
-  const TComing coming =
-      Judge(content, origin.Whole,
-            HasOneKindOfPages(content) ? isFile && (Differ(content.Sections.front()->PageSetup, pages, true) ||
-                                                    (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages)))
-                                       : origin.IsForeign);
+  TComing coming = Judge(content, origin.Whole,
+                         HasOneKindOfPages(content)
+                             ? isFile && (Differ(content.Sections.front()->PageSetup, shownPages.PageSetup, true) ||
+                                          (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages)))
+                             : origin.IsForeign);
   const bool losesHeaders = !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
 
-  const TSection* model = coming.HasPages() ? nullptr : FindModel(doc, content);
-  const bool becomesSection = model == doc.GetSection(place);
-  if (model && !becomesSection) {  // the text goes on behind that of the section before
-    const int end = model->LastPar;
+  if (coming.HasPages()) model = {};
+  const bool becomesSection = model.Section && !model.GoesOn;
+  TPageSetup pages = model.Section ? doc.GetPageSetupSection(*model.Section)->PageSetup : here.PageSetup;
+  if (becomesSection) pages.TitlePage = here.PageSetup.TitlePage;  // it begins as the section behind it
+  if (model.GoesOn) {
+    const int end = model.Section->LastPar;
     const bool hasText = doc.GetParLength(end) > 1;
     if (hasText) PartEndMark(doc, end);
     doc.Caret = {end + hasText, 0};
   }
-  const TSection& first = *content.Sections.front();
-  const bool bringsColumns =
-      isFile && first.Format.ColumnCount > 1 && doc.GetSection(doc.GetSelStartPos().Par)->Format.ColumnCount == 1;
-  if (!coming.HasPages() && !becomesSection && content.Sections.size() == 1 && !bringsColumns)
+  // Onto an empty sheet a file comes with its columns.
+  const auto countColumns = [](const TDocFiles& text) { return text.Sections.front()->Format.ColumnCount; };
+  coming.KeepsColumns |= isFile && isLetterhead && countColumns(content) > countColumns(doc);
+  if (!coming.HasPages() && !becomesSection && content.Sections.size() == 1 && !coming.KeepsColumns)
     return {.LosesHeaders = losesHeaders};
 
   const bool replacesSection = ReplacesSection(doc);
@@ -553,9 +599,13 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (coming.HasPages()) FaceAlike(doc, content);
   pages.EvenOddHeaders = doc.Sections[0]->PageSetup.EvenOddHeaders;
   TakeDocumentSettings(content, doc, pages);
+  const TPictureColumns pictures = GetPictureColumns(content, 0, content.GetStoryEnd(stMainText));
+  const TCarriedPictures onPictures(content);
   TPagesAround around = coming.HasPages() || becomesSection
-                            ? BringSections(doc, content, coming, pages, ownPages, replacesSection)
+                            ? BringSections(doc, content, coming, pages, ownPages, replacesSection, model.Section)
                             : BringText(doc, content, coming, pages, isFile || content.HoldsLastSection);
+  FitPictures(content, pictures);
+  onPictures.GoAlong();
   around.LosesHeaders = losesHeaders;
   return around;
 }

@@ -97,7 +97,8 @@ std::map<std::string, TLook> Look(TDoc& doc, char name) {
   return looks;
 }
 
-// What comes in keeps its words, labels, columns and turned pages, and has headers where the others have some.
+// What comes in keeps its words, labels and turned pages, and columns that only a part of it has. It has headers where
+// the others have some.
 TEST(Joining, TheTextThatWasThereKeepsItsLook) {
   for (size_t from = 0; from < std::size(Kinds); from++) {
     const std::u16string name = Utf8ToWide(testing::TempDir() + "apport.rtf");
@@ -146,7 +147,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
             const auto now = come.find(text);
             ASSERT_NE(now, come.end()) << text;
             EXPECT_TRUE(!keepsPages || now->second.Turned || !look.Turned) << text;
-            EXPECT_TRUE(!keepsPages || now->second.Columns >= look.Columns) << text;
+            EXPECT_TRUE(source.Sections.size() == 1 || now->second.Columns >= look.Columns) << text;
             for (const size_t part : {0, 1}) {
               const std::string& shown = now->second.Headers[part];
               const bool isOfPlace = std::ranges::any_of(before, [&](const auto& other) {

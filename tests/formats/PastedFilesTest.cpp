@@ -484,6 +484,67 @@ TEST(Paste, TextWithColumnsTakesTheMarginsOfItsNewPages) {
   }
 }
 
+// Of each chapter, or of parts of it on the same page: how many columns it has. One is a wide page.
+TEST(Paste, AChapterHasTheColumnsOfItsPlace) {
+  const struct {
+    const char *Chapter, *Document;
+    int Before;  // the end, when there are no more
+    const char* Result;
+  } cases[] = {{"1", "22", 1, "222"},   {"1", "22", 0, "222"},    {"3", "11", 1, "111"},  {"3", "1", 1, "1"},
+               {"2", "22", 2, "22"},    {"2", "221", 2, "2221"},  // as the one before, which looked like it
+               {"1", "221", 2, "2211"}, {"1+3", "22", 1, "2132"}, {"1", "22w", 2, "222w"}};
+  const std::string head = R"({\rtf1\paperw11906\paperh16838{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})",
+                    picture = R"({\pict\pngblip\picwgoal9000\pichgoal900 89})";
+  const auto write = [&](const std::string& columns, const std::string& more) {
+    std::string text;
+    for (size_t i = 0; i < columns.size(); i++) {
+      if (columns[i] == '+') continue;
+      const bool goesOn = i > 0 && columns[i - 1] == '+';
+      const std::string pages =
+          columns[i] == 'w' ? R"(\lndscpsxn\pgwsxn16838\pghsxn11906)" : std::string(R"(\cols)") + columns[i];
+      text += (i > 0 ? R"(\sect\sectd)" : R"(\sectd)") + pages + more +
+              (goesOn ? R"(\sbknone\pard b)" : R"(\pard\s1 a\par\pard b)");
+    }
+    return head + text + R"(\par})";
+  };
+  const auto describe = [](TDoc& doc) {
+    doc.UpdateSectionRanges();
+    std::string columns;
+    for (const auto& section : doc.Sections) {
+      const bool isWide = section->PageSetup.Width > section->PageSetup.Height;
+      columns += isWide ? "w" : std::to_string(section->Format.ColumnCount);
+      EXPECT_EQ(section->PageSetup.LineNumberInterval, 5);
+    }
+    return columns;
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");
+  for (const auto& [chapter, document, before, result] : cases) {
+    for (const bool copied : {false, true}) {
+      SCOPED_TRACE(std::string(chapter) + " into " + document + (copied ? ", copied" : ""));
+      TDoc source, doc;
+      const std::string bytes = write(chapter, chapter == std::string("1") ? picture : "");
+      SaveFileBytes(name, bytes);
+      ASSERT_TRUE(source.LoadBytes(bytes) && doc.LoadBytes(write(document, R"(\linemod5)")));
+      source.SelectStory();
+      const int end = doc.GetStoryEnd(stMainText);
+      doc.SetCaretAt(std::min(before * 2, end), before * 2 > end ? 1 : 0);
+      Outcome(doc, [&] {
+        Paste(doc, copied ? CopySelection(source) : TPasteData{.Source = TPasteData::File, .Text = name});
+      });
+      EXPECT_EQ(describe(doc), result);
+      for (int i = 0; i < doc.Shapes.Count(); i++) {
+        const int par = doc.Shapes[i]->AnchorPar->GetIndex();
+        EXPECT_LE(doc.Shapes[i]->GetSize().cx, doc.GetSection(par)->GetColumnExtent(0).Width + 1);
+      }
+      for (const TDocFormat format : {dfRTF, dfDOCX}) {
+        TDoc reopened;
+        ASSERT_TRUE(reopened.LoadBytes(doc.WriteDocument({.Format = format}), format));
+        EXPECT_EQ(describe(reopened), result) << format;
+      }
+    }
+  }
+}
+
 TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   TDoc source;
   ASSERT_TRUE(source.LoadBytes("{\\rtf1\\paperw9000{\\header haut\\par}un\\par deux\\par}"));
