@@ -8,6 +8,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/Hyperlinks.h"
 #include "editing/formatting/PastedLists.h"
+#include "editing/formatting/TypedMarks.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/places/FastPlaces.h"
 #include "editing/places/RecentPlaces.h"
@@ -369,6 +370,7 @@ void TDocActions::ApplyStyle(int index) {
   Run(daApplyStyle, [&] {
     const TCompoundFragment pars = NewSelectionFragment(doc_);
     CarryPictures(doc_, pars, [&] { doc_.ApplyStyle(pars, index); });
+    DeleteRepeatedNumbers(doc_, pars);
   });
 }
 

@@ -4,6 +4,7 @@
 
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/TypedMarks.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/managers/ParFormatClipboard.h"
 
@@ -78,7 +79,10 @@ void LoadPainterCells(TDocEditing& doc) {
 
 void ApplyFormatPainter(TDocEditing& doc, int style) {
   const TCompoundFragment target = NewSelectionFragment(doc);
-  if (style >= 0) return doc.ApplyStyle(target, style);
+  if (style >= 0) {
+    doc.ApplyStyle(target, style);
+    return DeleteRepeatedNumbers(doc, target);
+  }
   doc.FormatFont(doc.Selection, TypingTool.Format);
   if (ParFormatClipboard.Valid) doc.FormatParagraphs(target, ParFormatClipboard.FormatFor(doc.GetCaretParFormat()));
   if (paintedRows.empty() || !IsSelectionInOneTable(doc)) return;

@@ -80,11 +80,16 @@ std::vector<int> GetItemsToBe(const TDocEditing& doc) {
   return pars;
 }
 
-static void BeginAt(TDocEditing& doc, TAutoList& list, int32_t number) {
+// A new list begins with the number that was typed: text refers to "article 3.2". Deeper levels begin with 1 again
+// where a higher one follows.
+static void BeginAt(TDocEditing& doc, TAutoList& list, const std::vector<int>& numbers, int highest) {
   TAutoList definition;
   definition.AssignLevels(list);
-  definition.Levels[0].Start = number;
-  SetDefinition(doc, list, definition);
+  for (int level = 0; level <= highest && level < std::ssize(numbers); level++) {
+    const auto at = static_cast<size_t>(level);
+    if (numbers[at] != 1 && list.IsNumberedLevel(level)) definition.Levels[at].Start = numbers[at];
+  }
+  if (!definition.Equals(list)) SetDefinition(doc, list, definition);
 }
 
 void TDocEditing::ApplyAutoList(TAutoList& list) {
@@ -95,19 +100,11 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
   const bool hasSubItems = std::ranges::any_of(levels, [](int level) { return level > 0; });
   if (list.SingleLevel && hasSubItems) MakeMultilevel(*this, list, AgreedIndents(*this, list, story)[0]);
   const bool isNew = CollectListParagraphs(list, 0, Pars.Count() - 1).empty();
-  if (isNew && list.IsNumberedLevel(0) && !marks.empty() && marks.front().Start != 1)
-    BeginAt(*this, list, marks.front().Start);
+  if (isNew && !items.empty()) BeginAt(*this, list, marks.front().Numbers, *std::ranges::min_element(levels));
   const TLevelIndents agreed = AgreedIndents(*this, list, story);
   for (size_t item = 0; item < items.size(); item++) {
     const int par = items[item];
-    if (const int32_t typed = marks[item].Length; typed > 0) {
-      const TDocPos caret = Caret;
-      DeleteText(MakeParFragment(par, 0, typed));
-      Caret = caret;
-      if (Caret.Par == par) Caret.Offset = std::max(0, Caret.Offset - typed);
-      Selection.ShiftInPar({par, 0}, typed, 0);
-      LeaveCaretAndSelection(*this);
-    }
+    if (marks[item].Length > 0) DeleteTypedMark(*this, par, marks[item].Length);
     PutIntoList(*this, par, list, levels[item], agreed);
   }
 }

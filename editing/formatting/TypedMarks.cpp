@@ -4,9 +4,11 @@
 #include <optional>
 #include <set>
 
+#include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/Lists.h"
+#include "editing/text/CaretScope.h"
 #include "foundation/text/Text.h"
 
 namespace {
@@ -26,11 +28,14 @@ std::vector<int> ParseLevels(std::u16string_view text) {
   return levels;
 }
 
+constexpr int32_t HighestNumber = 99;  // years are none of a list
+
 struct TCandidate {
   int32_t Length = 0;
   std::u16string Text = {};  // "1.", "-"; empty where there is neither
   int Level = 0;             // that it says itself: "1.2.1"
   int32_t Edge = 0;          // where the paragraph begins, with the blanks in front as an indent
+  bool MayBeAmount = false;  // "3" without a sign
 
   bool IsNumber() const { return Text.size() > 1; }
 };
@@ -61,8 +66,10 @@ TCandidate FindTypedMark(TPar& par) {
   if (blank == text.end() || length > 12) return none;
   std::u16string number(text.begin(), blank);
   const int level = std::max(0, static_cast<int>(ParseLevels(number).size()) - 1);
+  const bool bare = std::ranges::all_of(number, IsDigit) && !ParseLevels(number).empty();
+  if (bare) number += u'.';
   if (level == 0 && ParseTypedListNumber(number).Proposals.empty()) return none;
-  return {indent + length + 1, std::move(number), level, none.Edge};
+  return {indent + length + 1, std::move(number), level, none.Edge, bare};
 }
 
 // Items beside each other, as far as they have been read.
@@ -138,7 +145,8 @@ class TItemReader {
   using TProposal = TTypedListNumber::TProposal;
   static constexpr TProposal FirstAbove{nsArabic, 1};  // of the items that are not among these
 
-  enum TMeaning { GoesOn, Begins, GoesOnElsewhere, IsNoNext };  // "i." goes on behind "h.", and begins below "h)"
+  // "i." goes on behind "h.", and begins below "h)". "4." may stand behind "2.", where an item has gone.
+  enum TMeaning { GoesOn, Begins, GoesOnElsewhere, Skips, IsNoNext };
   struct TPlace {
     TMeaning Meaning = IsNoNext;
     size_t Level = 0;
@@ -156,7 +164,9 @@ class TItemReader {
         const bool isLike = rows_[i].IsLike(row);
         if (std::ranges::count(rows_[i].Reached, TProposal{next.Style, next.Start - 1}) > 0)
           offer({isLike ? GoesOn : GoesOnElsewhere, i, next});
-        if (isLike && std::ranges::count(rows_[i].Reached, next.Style, &TProposal::Style) > 0) first = i;
+        if (!isLike || std::ranges::count(rows_[i].Reached, next.Style, &TProposal::Style) == 0) continue;
+        first = i;
+        if (next.Style == nsArabic && next.Start <= HighestNumber) offer({Skips, i, next});
       }
       if (next.Start == 1 && (first == below || next.Style != lastStyle_)) offer({Begins, first, next});
     }
@@ -175,10 +185,16 @@ class TItemReader {
   int32_t lastStyle_ = Unset, lowest_ = 0;
 };
 
+// "2.1" of "Article 2.1."
+std::u16string_view WithoutWords(std::u16string_view number) {
+  while (!number.empty() && !IsWordLetter(number.back())) number.remove_suffix(1);
+  return number.substr(number.find_last_of(u" (\u00a0") + 1);
+}
+
 // Whether numbers with several levels count: 1, 1.1, 1.2, 1.2.1, 2. "3.5 kg" is an amount, and so may be a single "1.1"
 // that no 1 stands above.
 bool AreCountedInLevels(const std::vector<TCandidate>& marks, std::u16string_view above) {
-  std::vector<int> reached = ParseLevels(above);
+  std::vector<int> reached = ParseLevels(WithoutWords(above));
   bool begins = false;
   int count = 0;
   for (const TCandidate& mark : marks) {
@@ -188,7 +204,8 @@ bool AreCountedInLevels(const std::vector<TCandidate>& marks, std::u16string_vie
       const auto level = static_cast<size_t>(mark.Level);
       if (reached.empty()) {
         begins = true;
-        reached.assign(next.begin(), next.end() - 1);
+        reached = next;
+        reached.back()--;
       }
       const int before = level < reached.size() ? reached[level] : 0;
       if (level > reached.size() || !std::equal(next.begin(), next.end() - 1, reached.begin())) return false;
@@ -225,6 +242,21 @@ std::vector<TRow> ReadRowsTo(const TDocEditing& doc, int last) {
   return rows;
 }
 
+// "3 Durée" is a number where "3.1 Début" stands below, and so is the next one, "4 Fin". Others are amounts.
+void LeaveAmounts(std::vector<TCandidate>& marks) {
+  int last = Unset;
+  for (auto mark = marks.begin(); mark != marks.end(); ++mark) {
+    if (!mark->MayBeAmount) continue;
+    const int number = ParseLevels(mark->Text)[0];
+    const auto next = std::ranges::find_if(mark + 1, marks.end(), &TCandidate::IsNumber);
+    const bool hasParts = next != marks.end() && next->Level == 1 && ParseLevels(next->Text)[0] == number;
+    if (hasParts || (last != Unset && number == last + 1))
+      last = number;
+    else
+      *mark = {.Edge = mark->Edge};
+  }
+}
+
 // What stood above text that was taken out of a list: "2." for "3." But "1998." is a year, "M. Petit" a person, and
 // "p. 7" a page.
 std::vector<TRow> ReadRowsLeftBehind(const std::vector<TCandidate>& found) {
@@ -233,16 +265,25 @@ std::vector<TRow> ReadRowsLeftBehind(const std::vector<TCandidate>& found) {
   const bool isInitial = text.size() == 2 && IsUpperCaseCharW(text[0]) && text.back() == u'.';
   const bool isAlone = std::ranges::count_if(found, &TCandidate::IsNumber) == 1;
   if (isInitial || (isAlone && !IsDigit(text[0]))) return {};
-  std::erase_if(typed.Proposals, [](const auto& number) { return number.Start > 99; });
+  std::erase_if(typed.Proposals, [](const auto& number) { return number.Start > HighestNumber; });
   for (auto& number : typed.Proposals) number.Start--;
   return std::vector<TRow>(typed.Proposals.empty() ? 0 : 1, {0, typed.NumberText, typed.Proposals});
 }
 
-int32_t FindStart(const TCandidate& mark) {
-  if (mark.Level > 0) return ParseLevels(mark.Text)[0];
+// The numbers with which a new list begins, for its items to keep those that were typed. "3.1" also tells that of the
+// item above it, "Article 3".
+std::vector<int> FindFirstNumbers(const std::vector<TCandidate>& found, const std::vector<TTypedMark>& marks) {
+  const auto first = std::ranges::find_if(found, &TCandidate::IsNumber) - found.begin();
+  if (first == std::ssize(found) || marks[static_cast<size_t>(first)].Length == 0) return {};
+  const TCandidate& mark = found[static_cast<size_t>(first)];
+  if (mark.Level > 0) {
+    const std::vector<int> numbers = ParseLevels(mark.Text);
+    const auto above = std::ranges::count(marks.begin(), marks.begin() + first, 0, &TTypedMark::Level);
+    return first == 0 ? numbers : std::vector{std::max(1, numbers[0] + 1 - static_cast<int>(above))};
+  }
+  if (first > 0 || marks.front().Level > 0) return {};
   const TTypedListNumber typed = ParseTypedListNumber(mark.Text);
-  if (typed.Proposals.empty()) return 1;
-  return std::ranges::min_element(typed.Proposals, {}, &TTypedListNumber::TProposal::Start)->Start;
+  return {std::ranges::min_element(typed.Proposals, {}, &TTypedListNumber::TProposal::Start)->Start};
 }
 
 }  // namespace
@@ -255,12 +296,12 @@ std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<
   if (items.front() > 0) {
     TPar& par = *doc.Pars[items.front() - 1];
     above = par.GetList() ? par.GetListNumberText() : FindTypedMark(par).Text;
-    while (above.ends_with(u' ')) above.pop_back();
     rows = ReadRowsTo(doc, items.front() - 1);
     belong = par.GetList() == &list;
   }
   std::vector<TCandidate> found;
   for (const int par : items) found.push_back(FindTypedMark(*doc.Pars[par]));
+  LeaveAmounts(found);
   const bool inLevels = AreCountedInLevels(found, above);
   for (TCandidate& mark : found) {
     if (mark.Level > 0 && !inLevels) mark = {.Edge = mark.Edge};
@@ -290,7 +331,29 @@ std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<
     if (!counted && found[i].IsNumber()) marks[i].Length = 0;
     marks[i].Level = counted ? marks[i].Level - highest : 0;
   }
-  if (marks.front().Length > 0 && (marks.front().Level == 0 || found.front().Level > 0))
-    marks.front().Start = FindStart(found.front());
+  marks.front().Numbers = FindFirstNumbers(found, marks);
   return marks;
+}
+
+void DeleteTypedMark(TDocEditing& doc, int par, int32_t length) {
+  const TDocPos caret = doc.Caret;
+  doc.DeleteText(MakeParFragment(par, 0, length));
+  doc.Caret = caret;
+  if (doc.Caret.Par == par) doc.Caret.Offset = std::max(0, doc.Caret.Offset - length);
+  for (TFragment& range : doc.Selection) {  // one that ended in the number still reaches this paragraph
+    if (range.Start.Par < par && range.End.Par == par) range.End.Offset = std::max(range.End.Offset, length + 1);
+  }
+  doc.Selection.ShiftInPar({par, 0}, length, 0);
+  LeaveCaretAndSelection(doc);
+}
+
+void DeleteRepeatedNumbers(TDocEditing& doc, const TCompoundFragment& pars) {
+  for (const TFragment& range : pars) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      const TCandidate typed = FindTypedMark(*doc.Pars[par]);
+      if (!typed.IsNumber() || typed.MayBeAmount) continue;
+      if (WithoutWords(typed.Text) == WithoutWords(doc.Pars[par]->GetListNumberText()))
+        DeleteTypedMark(doc, par, typed.Length);
+    }
+  }
 }

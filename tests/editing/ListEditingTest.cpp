@@ -80,6 +80,26 @@ TEST(ListEditing, TheCaretStaysInItsWordWhenATypedBulletGoes) {
   EXPECT_EQ(doc.Caret, (TDocPos{0, 2}));
 }
 
+TEST(ListEditing, ASelectionThatEndsInATypedNumberStillReachesItsItem) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"1. un").Par(u"2. deux");
+  doc.Selection = TCompoundFragment({{0, 4}, {1, 2}});
+  doc.Do.ApplyAutoList(Numbers());
+  EXPECT_EQ(doc.Selection, TCompoundFragment({{0, 1}, {1, 1}}));
+}
+
+TEST(ListEditing, ATypedNumberGoesWhereAStyleSaysTheSame) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"1. un").Par(u"deux").Par(u"3. trois").Par(u"2. quatre").Par(u"5 pommes");
+  TAutoList& articles = *doc.NewAutoList();
+  articles.AssignLevels(Numbers());
+  articles.Levels[0].NumberText = u"Article "s + u'\0';
+  doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(articles.Handle()));
+  doc.MarkPars(0, 4);
+  doc.Act([&] { doc.Do.ApplyStyle(doc.Styles.Count() - 1); });
+  EXPECT_EQ(doc.Text(), "un|deux|trois|2. quatre|5 pommes|");
+}
+
 TEST(ListEditing, OnlyWhatCountsIsANumber) {
   const std::pair<std::vector<const char16_t*>, const char*> cases[] = {
       {{u"M. Benali", u"Mme Roy", u"C. Martin"}, "M. Benali|Mme Roy|C. Martin|"},
@@ -97,6 +117,9 @@ TEST(ListEditing, OnlyWhatCountsIsANumber) {
       {{u"1998. un", u"1999. deux"}, "1998. un|1999. deux|"},
       {{u"p. 7 et suivantes"}, "p. 7 et suivantes|"},
       {{u"3. un"}, "un|"},
+      {{u"1. un", u"2. deux", u"4. trois"}, "un|deux|trois|"},
+      {{u"1 un", u"1.1 deux", u"1.2 trois", u"2 quatre"}, "un|deux|trois|quatre|"},
+      {{u"1. un", u"2 pommes"}, "un|2 pommes|"},
       {{u"1. un", u"3.5 kg de farine", u"2. deux"}, "un|3.5 kg de farine|deux|"},
       {{u"1. un", u"1.05 m", u"1.1.2025 au soir"}, "un|1.05 m|1.1.2025 au soir|"}};
   for (const auto& [pars, text] : cases) {
@@ -154,6 +177,9 @@ TEST(ListEditing, WhatWasTakenOutOfAListKeepsItsTypedNumbers) {
       {{u"3. a", u"3.1. b", u"3.2. c", u"3.2.1. d", u"4. e"}, "3. 3.1. 3.2. 3.2.1. 4."},
       {{u"3.1 a", u"3.2 b", u"4. c"}, "3.1. 3.2. 4."},
       {{u"3. a", u"4. b"}, "3. 4."},
+      {{u"3.2 a", u"3.2.1 b", u"3.3 c"}, "3.2. 3.2.1. 3.3."},
+      {{u"Article 3 a", u"3.1 b", u"3.2 c"}, "3. 3.1. 3.2."},
+      {{u"3 a", u"3.1 b", u"4 c", u"5 d"}, "3. 3.1. 4. 5."},
       {{u"c) a", u"d) b"}, "3. 4."}};
   for (const auto& [pars, labels] : cases) {
     TUndoneDoc doc;
