@@ -513,8 +513,8 @@ static bool ReplacesSection(TDocFiles& doc) {
          end.Par == section.LastPar && end.Offset >= doc.GetParLength(end.Par) - 1;
 }
 
-// Sections come in, with other text in front or behind, or text that becomes one like the section in front of which it
-// stands, or like its model.
+// Sections come in, with other text in front or behind, or text that becomes one like its model. It begins as the one
+// in front of which it stands.
 static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming, const TPageSetup& pages,
                                   const TSection& ownPages, bool replacesSection, const TSection* model) {
   const TPlace place = FindPlace(doc, true);
@@ -546,10 +546,18 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
     content.Sections.end()[-2]->Format.BreakKind = next;
   }
   GiveLooks(doc, content, coming, *model, pages, ownPages, around);
-  if (model != &here) first.PageNumberStart = here.PageNumberStart;
+  if (model != &here) content.Sections.front()->PageNumberStart = here.PageNumberStart;
   ShareBeginning(doc, content, coming, here, !place.HasTextBefore, around);
   if (!beginsPages) LoseBeginning(doc, here, pages);
   return around;
+}
+
+// On a line of its own.
+static void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section) {
+  const int end = section.LastPar;
+  const bool hasText = doc.GetParLength(end) > 1;
+  if (hasText) PartEndMark(doc, end);
+  doc.Caret = {end + hasText, 0};
 }
 
 TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& origin) {
@@ -582,12 +590,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const bool becomesSection = model.Section && !model.GoesOn;
   TPageSetup pages = model.Section ? doc.GetPageSetupSection(*model.Section)->PageSetup : here.PageSetup;
   if (becomesSection) pages.TitlePage = here.PageSetup.TitlePage;  // it begins as the section behind it
-  if (model.GoesOn) {
-    const int end = model.Section->LastPar;
-    const bool hasText = doc.GetParLength(end) > 1;
-    if (hasText) PartEndMark(doc, end);
-    doc.Caret = {end + hasText, 0};
-  }
+  if (model.GoesOn) PlaceCaretAtEnd(doc, *model.Section);
   // Onto an empty sheet a file comes with its columns.
   const auto countColumns = [](const TDocFiles& text) { return text.Sections.front()->Format.ColumnCount; };
   coming.KeepsColumns |= isFile && isLetterhead && countColumns(content) > countColumns(doc);

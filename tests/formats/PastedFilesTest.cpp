@@ -545,6 +545,22 @@ TEST(Paste, AChapterHasTheColumnsOfItsPlace) {
   }
 }
 
+// The chapter before it begins with a title page, and with number 1: that is its own.
+TEST(Paste, AChapterBeforeAWidePageCountsOn) {
+  TDoc source, doc;
+  const std::string head = R"({\rtf1\paperw11906\paperh16838{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
+  ASSERT_TRUE(source.LoadBytes(head + R"(\s1 x\par\pard y\par})"));
+  ASSERT_TRUE(doc.LoadBytes(head + R"(\s1 a\sect\sectd\pgnrestart\pgnstarts1\titlepg{\header haut\par}\s1 b)"
+                                   R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header large\par}\s1 c\par})"));
+  source.SelectStory();
+  doc.SetCaretAt(2, 0);
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }), "a§b§x¶y§c¶");
+  const TSection& section = *doc.GetSection(2);
+  EXPECT_EQ(section.PageNumberStart, -1);
+  EXPECT_EQ(section.PageSetup.TitlePage, 0);
+  EXPECT_EQ(GetHeaderLook(doc, section.GetShownHeader(hsHeader)).Text, u"haut");
+}
+
 TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   TDoc source;
   ASSERT_TRUE(source.LoadBytes("{\\rtf1\\paperw9000{\\header haut\\par}un\\par deux\\par}"));
