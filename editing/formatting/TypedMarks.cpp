@@ -192,29 +192,33 @@ std::u16string_view WithoutWords(std::u16string_view number) {
 }
 
 // Whether numbers with several levels count: 1, 1.1, 1.2, 1.2.1, 2. "3.5 kg" is an amount, and so may be a single "1.1"
-// that no 1 stands above.
+// that no 1 stands above. No amount is written "3.1."
 bool AreCountedInLevels(const std::vector<TCandidate>& marks, std::u16string_view above) {
   std::vector<int> reached = ParseLevels(WithoutWords(above));
-  bool begins = false;
+  const auto goesOn = [&](const std::vector<int>& next, bool maySkip) {
+    const size_t level = next.size() - 1;
+    const int step = next.back() - (level < reached.size() ? reached[level] : 0);
+    return level <= reached.size() && std::equal(next.begin(), next.end() - 1, reached.begin()) &&
+           (maySkip ? step > 0 : step == 1);
+  };
+  bool mayBeAmount = false;
   int count = 0;
   for (const TCandidate& mark : marks) {
     const std::vector<int> next = ParseLevels(mark.Text);
     if (next.empty()) continue;
     if (mark.Level > 0) {
-      const auto level = static_cast<size_t>(mark.Level);
-      if (reached.empty()) {
-        begins = true;
+      const bool hasSign = mark.Text.ends_with(u'.');
+      if (reached.empty() || (hasSign && &mark == &marks.front() && !goesOn(next, true))) {
+        mayBeAmount = !hasSign;
         reached = next;
         reached.back()--;
       }
-      const int before = level < reached.size() ? reached[level] : 0;
-      if (level > reached.size() || !std::equal(next.begin(), next.end() - 1, reached.begin())) return false;
-      if (next.back() != before + 1) return false;
+      if (!goesOn(next, hasSign)) return false;
       count++;
     }
     reached = next;
   }
-  return !begins || count > 1;
+  return !mayBeAmount || count > 1;
 }
 
 // An item, and those above that it belongs to.
@@ -249,7 +253,7 @@ void LeaveAmounts(std::vector<TCandidate>& marks) {
     if (!mark->MayBeAmount) continue;
     const int number = ParseLevels(mark->Text)[0];
     const auto next = std::ranges::find_if(mark + 1, marks.end(), &TCandidate::IsNumber);
-    const bool hasParts = next != marks.end() && next->Level == 1 && ParseLevels(next->Text)[0] == number;
+    const bool hasParts = next != marks.end() && ParseLevels(next->Text) == std::vector{number, 1};
     if (hasParts || (last != Unset && number == last + 1))
       last = number;
     else

@@ -113,6 +113,8 @@ TEST(ListEditing, OnlyWhatCountsIsANumber) {
       {{u"1. un", u"1.1 deux", u"1.2. trois", u"1.2.1\tquatre", u"2. cinq"}, "un|deux|trois|quatre|cinq|"},
       {{u"1.1 un", u"1.2 deux"}, "un|deux|"},
       {{u"1.1 million"}, "1.1 million|"},
+      {{u"3.1. un"}, "un|"},
+      {{u"1. un", u"1.1. deux", u"1.3. trois"}, "un|deux|trois|"},
       {{u"M. Petit", u"N. Roy"}, "M. Petit|N. Roy|"},
       {{u"1998. un", u"1999. deux"}, "1998. un|1999. deux|"},
       {{u"p. 7 et suivantes"}, "p. 7 et suivantes|"},
@@ -120,6 +122,7 @@ TEST(ListEditing, OnlyWhatCountsIsANumber) {
       {{u"1. un", u"2. deux", u"4. trois"}, "un|deux|trois|"},
       {{u"1 un", u"1.1 deux", u"1.2 trois", u"2 quatre"}, "un|deux|trois|quatre|"},
       {{u"1. un", u"2 pommes"}, "un|2 pommes|"},
+      {{u"3 kg de farine", u"3.5 kg de sucre"}, "3 kg de farine|3.5 kg de sucre|"},
       {{u"1. un", u"3.5 kg de farine", u"2. deux"}, "un|3.5 kg de farine|deux|"},
       {{u"1. un", u"1.05 m", u"1.1.2025 au soir"}, "un|1.05 m|1.1.2025 au soir|"}};
   for (const auto& [pars, text] : cases) {
