@@ -120,6 +120,7 @@ class TReader {
   bool RunsPast(const TLevelOfList& level, int parting) const;
   bool HeadingCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par) != paNothing; }
   bool IsFromMiddle(int par) const;
+  bool IsFirst(int par) const;
   const TRow* OuterItem(int par) const;
   bool BeginAnew(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
@@ -147,8 +148,9 @@ class TReader {
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
   std::map<TLevelOfList, int> runsPast_;
-  std::map<std::u16string, int> beginAnew_;    // by the looks of numbers
-  std::set<std::u16string> anewBehindTitles_;  // chapters, also among what came; others run through the document
+  std::map<std::u16string, int> beginAnew_;  // by the looks of numbers
+  // Chapters, also among what came; others run through the document.
+  std::set<std::u16string> anewBehindTitles_, anewBehindText_;
   std::set<TLevelOfList> throughExercises_;
   bool goOnBehindText_ = false;
   // And what came.
@@ -280,8 +282,8 @@ void TReader::LearnHabits(bool ofComers) {
         int& behind = beginAnew_.try_emplace(look, parting).first->second;
         behind = std::max(behind, parting);
       }
-    } else if (strand == snHeadings && alike.List && At(other).Titles != At(par).Titles) {
-      anewBehindTitles_.insert(LookOf(*list, level, strand));
+    } else if (strand == snHeadings && alike.List) {
+      (At(other).Titles != At(par).Titles ? anewBehindTitles_ : anewBehindText_).insert(LookOf(*list, level, strand));
     }
     if (strand == snNumbers) lastNumber = par;
     alike = {{list, level}, par};
@@ -317,6 +319,12 @@ bool TReader::IsFromMiddle(int par) const {
   return (own.FileNumber > 0 ? own.FileNumber : own.Level(LevelOf(*doc_.Pars[par])).Start) > 1;
 }
 
+// Of the items that came with its list.
+bool TReader::IsFirst(int par) const {
+  const auto went = went_.lower_bound({CameWith(par), 0});
+  return went == went_.end() || went->first.first != CameWith(par);
+}
+
 // The item of an outer level of its own list below which one came.
 const TRow* TReader::OuterItem(int par) const {
   const auto next = went_.lower_bound({CameWith(par), LevelOf(*doc_.Pars[par])});
@@ -346,18 +354,24 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   if (strand == snWords) return BeginAnew(row, par);
   const int parting = PartedBy(row.Last, par);
   if (parting <= BodyText && (comers_.Passing || !RunsPast(level, parting))) return true;
+  const auto texts = [&](int at) {
+    return At(at).Texts - (row.Last > par ? At(at).NewTexts : 0);
+  };  // its own are no end
   if (strand == snHeadings) {
-    return parting > BodyText && At(row.Last).Titles != At(par).Titles &&
-           anewBehindTitles_.contains(LookOf(*row.List, row.Level, strand));
+    const std::u16string look = LookOf(*row.List, row.Level, strand);
+    if (parting <= BodyText) return false;
+    if (At(row.Last).Titles != At(par).Titles && anewBehindTitles_.contains(look)) return true;
+    if (texts(row.Last) == texts(par) || !anewBehindText_.contains(look)) return false;
+    if (row.Last > par) return true;
+    // Any text may be the title of a part; but not within another, nor for chapters that came without the first.
+    return !comers_.Moved && At(par).TextCame && !IsFromMiddle(par) && IsFirst(par) &&
+           doc_.CollectListParagraphs(*row.List, par, last_).empty();
   }
   // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
   const TRow* outer = OuterItem(par);
   if (outer && row.Last < outer->Last && Strand(outer->Last) >= snNumbers) return true;
   if (!row.Came && row.Last < par && At(row.Last).NewTexts != At(par).NewTexts)
     return true;  // a text with its own items
-  const auto texts = [&](int at) {
-    return At(at).Texts - (row.Last > par ? At(at).NewTexts : 0);
-  };  // its own are no end
   return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
          (parting > BodyText && texts(row.Last) != texts(par) && !goOnBehindText_);
 }
@@ -473,7 +487,7 @@ TPlaceInList TReader::Begin(int par) {
       StyleHasList(item) ? FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])) : nullptr;
   const std::u16string look = LookOf(own, level, Strand(par));
   const bool goesOn = IsHeading(item) && !beginAnew_.contains(look) && !anewBehindTitles_.contains(look) &&
-                      (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
+                      !anewBehindText_.contains(look) && (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
   if (ofStyle && (goesOn || !used_.contains(ofStyle)) && ofStyle->Equals(own)) return {ofStyle, level};
   if (!used_.contains(&own)) return {FindList(doc_, static_cast<uint32_t>(own.Handle())), level};
   TAutoList* anew = doc_.NewAutoList();

@@ -264,12 +264,21 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
 }
 
 // A list like that of the style at the place. It begins as that of the copy, and names the list of which that is one.
+// What had no number there counts with the numbered ones above it, or else with those below.
 int32_t TAdoption::CopyListOf(const TStyle& style, const TParFormat& format) {
-  TAutoList*& list = listsOfStyles_[{style.ParFormat[ppList], format[ppList]}];
+  const int32_t atPlace = style.ParFormat[ppList], inCopy = std::max(0, format[ppList]);
+  TAutoList*& last = listsOfStyles_[{atPlace, 0}];
+  TAutoList*& list = listsOfStyles_[{atPlace, inCopy}];
   if (!list) {
-    list = lists_.emplace_back(doc_.NewAutoList());
-    list->AssignWithPictures(ListOf(style.ParFormat), doc_);
-    if (format[ppList] > 0) {
+    const bool hasNumbers = std::ranges::any_of(
+        listsOfStyles_, [&](const auto& known) { return known.first.second > 0 && known.second == last; });
+    if (last && !hasNumbers) {
+      list = last;
+    } else {
+      list = lists_.emplace_back(doc_.NewAutoList());
+      list->AssignWithPictures(ListOf(style.ParFormat), doc_);
+    }
+    if (inCopy > 0) {
       const TAutoList& copied = ListOf(format);
       list->Id = copied.Id;
       list->FileNumber = copied.FileNumber;
@@ -279,6 +288,7 @@ int32_t TAdoption::CopyListOf(const TStyle& style, const TParFormat& format) {
       list->Levels[static_cast<size_t>(level)].Start = copied.Level(format[ppListLevel]).Start;
     }
   }
+  last = list;
   return static_cast<int32_t>(list->Handle());
 }
 

@@ -66,7 +66,7 @@ class TAdoption {
   // Of lists of the copy, the first level that has no numbers here; once somebody asks.
   std::optional<std::map<const TAutoList*, int>> plainLevels_;
   std::vector<TAutoList*> lists_;
-  std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy
+  std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last
   const TSection* lastSection_ = nullptr;       // of the copy, when the document is to look like it
   std::vector<int> styles_;                     // by index in the copy: that in the document
   std::array<TParList, StoryCount> stories_;    // the paragraphs that wait for Finish

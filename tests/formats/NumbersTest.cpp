@@ -100,6 +100,12 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"T|CC", "TCC", "C1C2C3C4"},
       {"TCCTcct|t", "TCC", "C1C2C1C2C1C2"},
       {"TCCt|t", "TCCTcc", "C1C2C1C2C1C2"},
+      // So they do behind text, which may be the title of a part; chapters that come without one go on in theirs.
+      {"|tCCtcc", "tCCtcc", "C1C2C1C2C1C2C1C2"},
+      {"tCCtcct|t", "tCC", "C1C2C1C2C1C2"},
+      {"tCCt|tcc", "CC", "C1C2C3C4C1C2"},
+      {"tCt|Ctcc", "tC", "C1C2C3C1C2"},
+      {"tCCt|t", "tCC", "C1C2C3C4"},
   };
   for (const auto& [there, comes, numbers] : cases) {
     std::string pars = there;
@@ -110,6 +116,32 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
     doc.SetCaretAt(place, 0);
     ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(Write(comes))));
     EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes;
+  }
+}
+
+TEST(Numbers, OfChaptersBeginAnewWhereTheyDidAlsoWhenTheirStyleNumbersThem) {
+  const auto load = [](TDoc& doc, std::string_view pars, bool isStyled) {
+    if (!doc.LoadBytes(Write(pars))) return false;
+    const int first = static_cast<int>(pars.find('C'));
+    if (isStyled) doc.Pars[first]->GetStyle()->ParFormat.Set(ppList, doc.Pars[first]->Format[ppList]);
+    doc.SelectStory();
+    return true;
+  };
+  const struct {
+    const char* Comes;
+    bool IsStyled;
+    const char* Numbers;
+  } cases[] = {{"tCCtcc", true, "C1C2C1C2C1C2"},
+               {"CCtcc", true, "C1C2C3C4C1C2"},
+               {"HCC", false, "C1C2C3C4C5"}};  // the first had no number there
+  for (const auto& [comes, isStyled, numbers] : cases) {
+    TDoc source, doc, saved;
+    ASSERT_TRUE(load(source, comes, isStyled) && load(doc, "CCt", true));
+    doc.SetCaretAt(2, 2, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(NumbersOf(doc), numbers);
+    ASSERT_TRUE(saved.LoadBytes(doc.WriteRanges(doc.GetMainTextRange())));
+    EXPECT_EQ(NumbersOf(saved), numbers);
   }
 }
 
