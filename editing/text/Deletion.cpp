@@ -144,17 +144,21 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
 
   const TLinksShowingAddress links(doc, range);
   const TCorrectedResults results(doc, range, !(flags & dfCorrects), bool(flags & dfMatch));
-  const bool takesHeading =
-      range.End.Par > start.Par && doc.GetParLength(start.Par) > 1 && IsHeading(*doc.Pars[start.Par]);
+  const bool takesHeading = flags & dfTrailingPars && range.End.Par > start.Par && doc.GetParLength(start.Par) > 1 &&
+                            IsHeading(*doc.Pars[start.Par]);
   const bool beginsAnew = flags & dfWholeStory && doc.GetStory(start.Par) == stMainText;
-  const std::optional<TCharFormat> look = wholePars || beginsAnew ? std::nullopt : FindLookOfText(doc, range);
+  const bool hasLook = !wholePars && !beginsAnew && !takesHeading;
+  const std::optional<TCharFormat> look = hasLook ? FindLookOfText(doc, range) : std::nullopt;
   doc.DetachMarksBeforeDelete(range, flags & dfWholeStory);
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
   RememberForNextText(doc, range, flags);
   RemoveRange(doc, range, flags);
   if (flags & dfTrailingPars && doc.Caret == start) {
     DropEmptiedItem(doc, start.Par);
-    if (takesHeading) DropEmptiedHeading(doc, start.Par);
+    if (takesHeading && doc.GetParLength(start.Par) == 1 && IsHeading(*doc.Pars[start.Par])) {
+      FormatBreakAlone(doc, start.Par);  // the line that is left is none
+      doc.ResetToStyleFormat(doc.GetParRange(start.Par), true);
+    }
   }
   doc.ReattachMarks(start, start);
   RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);

@@ -48,7 +48,9 @@ void RememberLook(TDocEditing& doc, const TDocPos& pos) {
 namespace {
 
 struct TLastParLook : TParLook {
-  using TParLook::TParLook;
+  TLastParLook(TDocEditing& doc, int par) : TParLook(doc, par), Kind(KindOf(*doc.Pars[par])) {}
+
+  TParKind Kind;
 };
 
 }  // namespace
@@ -62,8 +64,10 @@ void BringLastParBack(TDocEditing& doc) {
   if (!look) return;
   std::optional<TCharFormat> chosen;  // since the paragraphs went
   if (HasNextFormat(doc)) UnsetEqualCharProps(chosen.emplace(GetFormatForText(doc)), doc.GetCharFormatAt(doc.Caret));
+  const bool isText = look->Kind != mkHeading && look->Kind != mkItem;
+  const bool goesOn = look->Kind == KindOf(*doc.Pars[last]);
   InsertEmptyPar(doc, last + 1);
-  look->GiveTo(doc, last + 1);
+  if (isText || goesOn) look->GiveTo(doc, last + 1);
   doc.Caret = {last + 1, 0};
   if (!chosen) return;
   TCharFormat format = doc.GetCaretCharFormat();
@@ -115,12 +119,6 @@ struct TLookBehindMark : TWholeLook {
 
 void DropEmptiedItem(TDocEditing& doc, int par) {
   if (doc.GetParLength(par) > 1 || !doc.Pars[par]->GetSectionBreak() || !doc.Pars[par]->GetList()) return;
-  Remember(doc, TItemLook(doc, par));
-  FormatBreakAlone(doc, par);
-}
-
-void DropEmptiedHeading(TDocEditing& doc, int par) {
-  if (doc.GetParLength(par) > 1 || !IsHeading(*doc.Pars[par])) return;
   Remember(doc, TItemLook(doc, par));
   FormatBreakAlone(doc, par);
 }

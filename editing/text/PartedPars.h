@@ -36,7 +36,7 @@ std::optional<TWholeLook> FindParBehindMark(const TDocEditing& doc);
 // For a deletion that is about to take the last paragraphs away whole.
 void RememberLastPars(TDocEditing& doc, int first);
 // Text that is then typed where the caret was left begins a paragraph like the first of them, and is no end of the one
-// before.
+// before. It is a heading or an item only behind another.
 void BringLastParBack(TDocEditing& doc);
 
 // For a deletion that is about to take paragraphs away whole, in front of rows that stay.
@@ -49,8 +49,6 @@ void BringParAboveRowsBack(TDocEditing& doc);
 // For an item in front of a section break whose text is gone: no number stays behind. It comes back with the text that
 // is put there next.
 void DropEmptiedItem(TDocEditing& doc, int par);
-// The same for a heading that went with the text below it: the line that is left is none.
-void DropEmptiedHeading(TDocEditing& doc, int par);
 void BringItemBack(TDocEditing& doc);
 
 struct TSectionBeginning {

@@ -588,6 +588,15 @@ TEST(Deleting, TextTypedInThePlaceOfTheLastParagraphIsOneLikeIt) {
   }
 }
 
+TEST(Deleting, TextTypedInThePlaceOfTheLastChapterIsText) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"un").Par(u"titre", {{ppOutlineLevel, 0}}).Par(u"fin");
+  doc.Do.DeleteText(TFragment{{1, 0}, doc.GetParEndPos(2)}, dfTrailingPars);
+  doc.Do.TypeText(u"f");
+  EXPECT_EQ(Text(doc), u"un|f|");
+  EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], BodyText);
+}
+
 TEST(Deleting, EverythingLeavesAPlainParagraph) {
   TTestDoc doc;
   for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
@@ -1330,14 +1339,16 @@ TEST(Typing, WhereParagraphsWereEmptiedLooksLikeTheFirst) {
   EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
 }
 
-TEST(Deleting, AHeadingThatGoesWithItsTextLeavesNoneUntilOneIsTyped) {
+TEST(Deleting, AHeadingThatGoesWithItsTextLeavesNone) {
   for (const int last : {0, 1}) {
     TTestDoc doc;
+    doc.EnsureBuiltinStyle(siNormal);
     TDocBuilder(doc).Par(u"ab", {{ppOutlineLevel, 1}}).Par(u"cd").Par(u"e");
+    doc.FormatFont(doc.GetParRange(0), {{cpBold, 1}});
     doc.Do.DeleteText(TFragment{{0, 0}, {last, 2}}, dfTrailingPars);
-    EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], last == 0 ? 1 : BodyText) << "its title alone is written anew";
     doc.Do.TypeText(u"f");
-    EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], 1);
+    EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], last == 0 ? 1 : BodyText) << "its title alone is written anew";
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpBold], last == 0);
   }
 }
 
