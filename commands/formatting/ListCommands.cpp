@@ -2,6 +2,7 @@
 #include "commands/formatting/ListCommands.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "commands/CommandTable.h"
@@ -325,7 +326,9 @@ void Resize(const TCommandCall& call) { call.Doc().Do.FormatListLevel(MakesLarge
 TDisabledReason NeedsList(const TCommandCall& call) {
   const TDisabledReason reason = CanFormatText(call);
   if (reason != Enabled) return reason;
-  return TSelectedList(call.Doc()).List ? Enabled : drNoList;
+  const TSelectedList selected(call.Doc());
+  if (selected.List) return Enabled;
+  return selected.Mixed ? "la sélection ne se limite pas à une seule liste automatique" : drNoList;
 }
 
 TDisabledReason NeedsLevel(const TCommandCall& call) {
@@ -335,27 +338,17 @@ TDisabledReason NeedsLevel(const TCommandCall& call) {
              : reason;
 }
 
-TDisabledReason NeedsOwnNumbers(const TCommandCall& call) {
-  const TDisabledReason reason = NeedsList(call);
-  if (reason != Enabled) return reason;
-  const TSelectedList selected(call.Doc());
-  if (call.Doc().IsStyleList(*selected.List)) return "la liste actuelle est contrôlée par les styles";
-  const bool bullets =
-      selected.Level == Unset ? selected.List->IsAllBullets() : selected.List->IsBulletLevel(selected.Level);
-  return bullets ? drNoEarlierList : Enabled;
-}
-
 std::set<int> LevelsOf(TDoc& doc, const TAutoList& list) {
   std::set<int> levels;
   for (const int par : ParagraphsOf(doc, list)) levels.insert(LevelOf(*doc.Pars[par]));
   return levels;
 }
 
-// The last item before the selection with numbers like those of the list's highest level, of this list or another; or
+// The last item before a selected one with numbers like those of the list's highest level, of this list or another; or
 // else with any numbers there; -1 for none. Headings and other items don't go on with each other.
-int FindEarlierItem(TDoc& doc, const TAutoList& list) {
+int FindEarlierItem(TDoc& doc, const TAutoList& list, int selected) {
   const std::set<int> levels = LevelsOf(doc, list);
-  const int level = *levels.begin(), selected = GetFirstSelectedPar(doc), first = GetCaretStoryRange(doc).Start.Par;
+  const int level = *levels.begin(), first = GetCaretStoryRange(doc).Start.Par;
   const auto lacksLevels = [&](const TAutoList& other) {
     return levels.size() > 1 && other.SingleLevel && doc.IsStyleList(other);
   };
@@ -383,25 +376,56 @@ void TakeFurtherLevels(TDoc& doc, TAutoList& list, const TAutoList& joining) {
   doc.Do.Run(daFormatAutoList, [&] { SetDefinition(doc, list, *definition); });
 }
 
-TDisabledReason CanBeginList(const TCommandCall& call) {
-  const TDisabledReason reason = NeedsOwnNumbers(call);
-  if (reason != Enabled) return reason;
-  TDoc& doc = call.Doc();
-  const std::vector<int> pars = ParagraphsOf(doc, *TSelectedList(doc).List);
-  return !pars.empty() && pars.front() < GetFirstSelectedPar(doc)
-             ? Enabled
-             : "les éléments de liste sélectionnés sont les premiers éléments de cette liste";
+// --- Lists that begin anew or go on with an earlier one, each for itself
+
+struct TSelectedItems {
+  TAutoList& List;
+  std::vector<int> Pars;
+};
+
+// Of the caret's story, in which they count.
+std::vector<TSelectedItems> GetSelectedLists(TDoc& doc) {
+  const TFragment story = GetCaretStoryRange(doc);
+  std::vector<TSelectedItems> lists;
+  std::map<const TAutoList*, size_t> places;
+  for (const TFragment& range : NewSelectionFragment(doc)) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      TAutoList* list = doc.Pars[par]->GetList();
+      if (!list || par < story.Start.Par || par > story.End.Par) continue;
+      const size_t place = places.emplace(list, lists.size()).first->second;
+      if (place == lists.size()) lists.push_back({*list, {}});
+      lists[place].Pars.push_back(par);
+    }
+  }
+  return lists;
 }
 
-TDisabledReason CanContinueList(const TCommandCall& call) {
-  const TDisabledReason reason = NeedsOwnNumbers(call);
-  if (reason != Enabled) return reason;
-  const TAutoList& list = *TSelectedList(call.Doc()).List;
-  const int earlier = FindEarlierItem(call.Doc(), list);
+TDisabledReason CanRejoin(TDoc& doc, const TSelectedItems& items, bool begins) {
+  const auto& [list, pars] = items;
+  if (doc.IsStyleList(list)) return "la liste actuelle est contrôlée par les styles";
+  if (std::ranges::all_of(pars, [&](int par) { return list.IsBulletLevel(LevelOf(*doc.Pars[par])); }))
+    return drNoEarlierList;
+  if (begins) {
+    return ParagraphsOf(doc, list).front() < pars.front()
+               ? Enabled
+               : "les éléments de liste sélectionnés sont les premiers éléments de cette liste";
+  }
+  const int earlier = FindEarlierItem(doc, list, pars.front());
   if (earlier < 0) return drNoEarlierList;
-  return call.Doc().Pars[earlier]->GetList() != &list
+  return doc.Pars[earlier]->GetList() != &list
              ? Enabled
              : "les éléments de liste sélectionnés continuent déjà la liste qui les précède";
+}
+
+TDisabledReason CanRejoinLists(const TCommandCall& call) {
+  TDisabledReason reason = CanFormatText(call);
+  if (reason != Enabled) return reason;
+  reason = drNoList;
+  for (const TSelectedItems& items : GetSelectedLists(call.Doc())) {
+    reason = CanRejoin(call.Doc(), items, call.Id == cmBeginList);
+    if (reason == Enabled) break;
+  }
+  return reason;
 }
 
 // A copy that counts anew from the paragraph's level on. What its numbers show of the levels above stays.
@@ -417,34 +441,37 @@ TAutoList& BeginAnew(TDoc& doc, const TAutoList& list, int first) {
   return AddToDocument(doc, *copy);
 }
 
-// The list counts anew: in the selected paragraphs, or from the caret's on, as far as no item of a higher level
+// The list counts anew: in the selected paragraphs, or from the only one on, as far as no item of a higher level
 // follows. Or it goes on with an earlier one: whatever is selected, all that stands behind that.
-void RejoinList(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  const TAutoList& list = *TSelectedList(doc).List;
-  const bool begins = call.Id == cmBeginList;
-  const int earlier = begins ? -1 : FindEarlierItem(doc, list);
-  const int first = GetFirstSelectedPar(doc);
+void Rejoin(TDoc& doc, const TSelectedItems& items, bool begins) {
+  const auto& [list, pars] = items;
+  const int first = pars.front(), earlier = begins ? -1 : FindEarlierItem(doc, list, first);
   TAutoList& other = begins ? BeginAnew(doc, list, first) : *doc.Pars[earlier]->GetList();
-  TCompoundFragment ranges = NewSelectionFragment(doc);
-  if (!begins || ranges.GetBounds().Start.Par == ranges.GetBounds().End.Par) {
-    ranges.Reset();
+  TCompoundFragment ranges;
+  if (begins && pars.size() > 1) {
+    for (const int par : pars) ranges.Gather(doc.GetParRange(par));
+  } else {
     for (const int par : ParagraphsOf(doc, list)) {
       if (begins && par > first && doc.Pars[par]->CountedLevel < doc.Pars[first]->CountedLevel) break;
       if (par >= (begins ? first : earlier)) ranges.Gather(doc.GetParRange(par));
     }
   }
-  const int32_t before = doc.GetLastOperationId();
-  if (!begins) TakeFurtherLevels(doc, other, list);
-  doc.Do.RunOrChain(before, {}, [&] {
-    if (begins) return doc.Do.FormatParagraphs(ranges, {{ppList, HandleOf(other)}});
-    const TLevelIndents indents = AgreedIndents(doc, other, GetCaretStoryRange(doc));
-    doc.Do.Run(daFormatParagraphs, [&] {
-      for (const TFragment& range : ranges) {
-        for (int par = range.Start.Par; par <= range.End.Par; par++)
-          PutIntoList(doc, par, other, LevelOf(*doc.Pars[par]), indents);
-      }
-    });
+  if (begins) return doc.Do.FormatParagraphs(ranges, {{ppList, HandleOf(other)}});
+  TakeFurtherLevels(doc, other, list);
+  const TLevelIndents indents = AgreedIndents(doc, other, GetCaretStoryRange(doc));
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++)
+      PutIntoList(doc, par, other, LevelOf(*doc.Pars[par]), indents);
+  }
+}
+
+void RejoinLists(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const bool begins = call.Id == cmBeginList;
+  doc.Do.Run(daFormatParagraphs, [&] {
+    for (const TSelectedItems& items : GetSelectedLists(doc)) {
+      if (CanRejoin(doc, items, begins) == Enabled) Rejoin(doc, items, begins);
+    }
   });
 }
 
@@ -654,8 +681,7 @@ void AddListCommands() {
       {{cmListLevelUp, cmListLevelDown, cmNumberLevelUp, cmNumberLevelDown},
        CanStepLevel,
        [](const TCommandCall& call) { call.Doc().Do.StepListLevel(GoesUp(call) ? -1 : 1); }},
-      {{cmBeginList}, CanBeginList, RejoinList},
-      {{cmContinueList}, CanContinueList, RejoinList},
+      {{cmBeginList, cmContinueList}, CanRejoinLists, RejoinLists},
       {{cmSmallerBullets, cmLargerBullets, cmSmallerNumbers, cmLargerNumbers}, CanResize, UnlessStyleList<Resize>},
       {{cmBulletsToText, cmNumbersToText},
        NeedsList,

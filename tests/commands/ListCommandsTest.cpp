@@ -153,6 +153,31 @@ TEST_F(CommandTest, OnlyTheFirstItemsOfAListGoOnWithAnotherAndTheOthersFollow) {
   EXPECT_EQ(Labels(Doc), "1. 2. 3. 4. 5.");
 }
 
+TEST_F(CommandTest, SeveralSelectedListsGoOnWithTheFirstAndBeginAnew) {
+  TDocBuilder(Doc).Pars(8, u"point");
+  Open();
+  AnswerDialogs();
+  for (const int par : {0, 3, 6}) {
+    Doc.Select(par, 0, par + 1, 1);
+    Doc.Do.ApplyAutoList(LoadListGallery().Get(lkNumbers, 0));
+  }
+  const std::string apart = "1. 2. - 1. 2. - 1. 2.";
+  ASSERT_EQ(Labels(Doc), apart);
+  const auto select = [&](std::initializer_list<int> pars) {
+    TCompoundFragment words;
+    for (const int par : pars) words.Gather({{par, 0}, {par, 1}});
+    Doc.SelectRanges(words);
+  };
+  select({0, 3, 6});
+  ExecuteCommand(cmContinueList);
+  EXPECT_EQ(Labels(Doc), "1. 2. - 3. 4. - 5. 6.");
+  Doc.Undo();
+  EXPECT_EQ(Labels(Doc), apart);
+  select({1, 4});
+  ExecuteCommand(cmBeginList);
+  EXPECT_EQ(Labels(Doc), "1. 1. - 1. 1. - 1. 2.");
+}
+
 TEST_F(CommandTest, AListGoesOnWithOneWhoseDeeperLevelsNobodyHasUsed) {
   TDocBuilder(Doc).Pars(4, u"point");
   Open();
