@@ -10,6 +10,7 @@
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/Lists.h"
 #include "editing/formatting/NearLists.h"
+#include "editing/formatting/TypedMarks.h"
 #include "formats/Document.h"
 #include "foundation/managers/ParFormatClipboard.h"
 
@@ -67,6 +68,7 @@ void PasteListPlace(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
           doc.FormatParagraphs(doc.GetParRange(par), {{ppListLevel, place.Level}});
       }
     }
+    DeleteRepeatedNumbers(doc, NewSelectionFragment(doc));
   });
 }
 

@@ -11,6 +11,8 @@
 #include "editing/text/CaretScope.h"
 #include "foundation/text/Text.h"
 
+using namespace std::string_view_literals;
+
 namespace {
 
 // "1.2.1" has three numbers, "1." one. Those of amounts and dates, as "1.05" and "12.05.2024", are none of a list.
@@ -351,13 +353,25 @@ void DeleteTypedMark(TDocEditing& doc, int par, int32_t length) {
   LeaveCaretAndSelection(doc);
 }
 
+static int32_t FindRepeatedNumber(TPar& par) {
+  std::u16string number = par.GetListNumberText();
+  while (!number.empty() && !IsWordLetter(number.back())) number.pop_back();
+  const TCandidate typed = FindTypedMark(par);
+  if (typed.IsNumber() && !typed.MayBeAmount && WithoutWords(typed.Text) == WithoutWords(number)) return typed.Length;
+  const std::u16string text = par.GetText();
+  if (WithoutWords(number) == number || !LowerCaseW(text).starts_with(LowerCaseW(number))) return 0;
+  const auto behind = text.begin() + std::ssize(number);
+  const auto isSign = [](char16_t c) { return IsBlank(c) || u".:-\u2013\u2014"sv.find(c) != u""sv.npos; };
+  const auto title = std::find_if_not(behind, text.end(), isSign);
+  const bool isApart = std::any_of(behind, title, IsBlank) && *title > u' ';  // not "Article 2.1"
+  return isApart ? static_cast<int32_t>(title - text.begin()) : 0;
+}
+
 void DeleteRepeatedNumbers(TDocEditing& doc, const TCompoundFragment& pars) {
   for (const TFragment& range : pars) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      const TCandidate typed = FindTypedMark(*doc.Pars[par]);
-      if (!typed.IsNumber() || typed.MayBeAmount) continue;
-      if (WithoutWords(typed.Text) == WithoutWords(doc.Pars[par]->GetListNumberText()))
-        DeleteTypedMark(doc, par, typed.Length);
+      const int32_t length = doc.Pars[par]->GetList() ? FindRepeatedNumber(*doc.Pars[par]) : 0;
+      if (length > 0) DeleteTypedMark(doc, par, length);
     }
   }
 }

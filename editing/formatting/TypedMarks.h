@@ -20,5 +20,5 @@ std::vector<TTypedMark> GetTypedMarks(const TDocEditing& doc, const std::vector<
 // The caret and the selection stay in their words.
 void DeleteTypedMark(TDocEditing& doc, int par, int32_t length);
 
-// Of paragraphs whose list or style says the same: "2.1." behind "2.1", and "2." behind "Article 2".
+// Of paragraphs whose list or style says the same: "2.1." behind "2.1", "2." or "ARTICLE 2 -" behind "Article 2".
 void DeleteRepeatedNumbers(TDocEditing& doc, const TCompoundFragment& pars);

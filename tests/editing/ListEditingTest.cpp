@@ -91,13 +91,14 @@ TEST(ListEditing, ASelectionThatEndsInATypedNumberStillReachesItsItem) {
 TEST(ListEditing, ATypedNumberGoesWhereAStyleSaysTheSame) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"1. un").Par(u"deux").Par(u"3. trois").Par(u"2. quatre").Par(u"5 pommes");
+  TDocBuilder(doc).Par(u"ARTICLE 6 \u2013 six").Par(u"Article 7.1 sept");
   TAutoList& articles = *doc.NewAutoList();
   articles.AssignLevels(Numbers());
   articles.Levels[0].NumberText = u"Article "s + u'\0';
   doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(articles.Handle()));
-  doc.MarkPars(0, 4);
+  doc.MarkPars(0, 6);
   doc.Act([&] { doc.Do.ApplyStyle(doc.Styles.Count() - 1); });
-  EXPECT_EQ(doc.Text(), "un|deux|trois|2. quatre|5 pommes|");
+  EXPECT_EQ(doc.Text(), "un|deux|trois|2. quatre|5 pommes|six|Article 7.1 sept|");
 }
 
 TEST(ListEditing, OnlyWhatCountsIsANumber) {
