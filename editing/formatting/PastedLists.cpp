@@ -19,7 +19,7 @@ namespace {
 struct TComers {
   struct TOrigin {
     TAutoList* Left = nullptr;  // the list of this document from which they were moved or copied
-    int Place = 0;              // the same for all that came together
+    int Place = 0;              // the same for all that came at once
   };
   std::map<const TAutoList*, TOrigin> Lists;  // that they came with
   std::map<int, int> Texts;                   // that came: where each begins, and its paragraphs
@@ -29,7 +29,7 @@ struct TComers {
   bool IsPassing(int par) const { return Passing && par >= Passing->First && par <= Passing->Last; }
 
   void Add(const TDocModel& doc, const TPastedLists& came, int place) {
-    Texts[came.First] = came.Count;
+    if (came.Count > 0) Texts[came.First] = came.Count;
     for (const TAutoList* list : came.Lists) Lists[list] = {FindList(doc, static_cast<uint32_t>(list->Id)), place};
   }
 };
@@ -96,6 +96,7 @@ class TReader {
     int Column = 0, Cell = 0;  // of tables; 0 outside
     int Chapter = 0;           // in chapters_
     int Front = 0;             // that into which a text came
+    int Piece = 0;             // of what came, the last that has begun
     int Titles = 0;            // headings without numbers
     int Exercises = 0, Texts = 0, NewTexts = 0;
     bool TextCame = false;  // in front of it
@@ -124,6 +125,7 @@ class TReader {
   const TRow* OuterItem(int par) const;
   bool BeginAnew(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
+  bool CameAlong(const TRow& row, int par) const;
   bool CameTogether(const TRow& row, int par) const;
   const TRow* FindRow(int par);
   const TRow* FindParent(int par);
@@ -222,6 +224,11 @@ void TReader::FindSpots(bool withComers) {
   for (int index = first_; index <= last_; index++) {
     const TPar& par = *doc_.Pars[index];
     const TKind& kind = kinds_[Index(index)];
+    if (comers_.Texts.contains(index)) {
+      spot.Piece++;
+      spot.Front = spot.Chapter;
+      spot.TextCame = false;
+    }
     spot.Column = spot.Cell = 0;
     if (doc_.IsInTable(index)) {
       const TTable& table = doc_.GetTable(index);
@@ -265,6 +272,7 @@ void TReader::LearnHabits(bool ofComers) {
     TRow*& known = alikes[{list, level}];
     if (!known) known = &looks[LookOf(*list, level, strand)];
     TRow& alike = *known;
+    if (ofComers && alike.List && At(alike.Last).Piece != At(par).Piece) alike = {};
     const int other = before != last.end() ? before->second : alike.Last;
     const int parting = other >= 0 ? PartedBy(other, par) : paNothing;
     if (before != last.end()) {
@@ -370,16 +378,19 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
   const TRow* outer = OuterItem(par);
   if (outer && row.Last < outer->Last && Strand(outer->Last) >= snNumbers) return true;
-  if (!row.Came && row.Last < par && At(row.Last).NewTexts != At(par).NewTexts)
+  if (!CameAlong(row, par) && row.Last < par && At(row.Last).NewTexts != At(par).NewTexts)
     return true;  // a text with its own items
   return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
          (parting > BodyText && texts(row.Last) != texts(par) && !goOnBehindText_);
 }
 
+// What was gathered from several places counts piece by piece: the one before stands there already.
+bool TReader::CameAlong(const TRow& row, int par) const { return row.Came && At(row.Last).Piece == At(par).Piece; }
+
 // Lists that came together stay apart.
 bool TReader::CameTogether(const TRow& row, int par) const {
   const TAutoList* own = CameWith(par);
-  return row.Came && row.Came != own && comers_.Lists.at(row.Came).Place == comers_.Lists.at(own).Place;
+  return CameAlong(row, par) && row.Came != own && comers_.Lists.at(row.Came).Place == comers_.Lists.at(own).Place;
 }
 
 // The row with which an item goes on. Where steps of steps look like steps, their place on the line tells.
@@ -500,7 +511,8 @@ TPlaceInList TReader::Begin(int par) {
 bool TReader::IsNextTo(int par, const TAutoList& left) const {
   const TPar& item = *doc_.Pars[par];
   const auto isLike = [&](int other) {
-    const TAutoList* list = isNew_[Index(other)] ? nullptr : doc_.Pars[other]->GetList();
+    const bool stands = !isNew_[Index(other)] || At(other).Piece < At(par).Piece;
+    const TAutoList* list = stands ? doc_.Pars[other]->GetList() : nullptr;
     return list && Strand(other) == Strand(par) && LookAlike(left, LevelOf(item), *list, LevelOf(*doc_.Pars[other]));
   };
   int above = par, below = par;
@@ -635,9 +647,9 @@ void MergePastedLists(TDocEditing& doc) {
   CountAsRead(doc, comers);
 }
 
-void MergeMovedLists(TDocEditing& doc, const TPastedLists& moved) {
+void MergeMovedLists(TDocEditing& doc, const std::vector<TPastedLists>& moved) {
   TComers comers{.Moved = true};
-  comers.Add(doc, moved, 0);
+  for (const TPastedLists& piece : moved) comers.Add(doc, piece, 0);
   CountAsRead(doc, comers);
 }
 

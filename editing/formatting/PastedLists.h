@@ -2,6 +2,8 @@
 // them.
 #pragma once
 
+#include <vector>
+
 #include "editing/text/ParagraphMoves.h"
 
 class TAutoList;
@@ -21,7 +23,7 @@ void AddPastedLists(TDocEditing& doc, const TPastedLists& came);
 void MergePastedLists(TDocEditing& doc);
 
 // So do lists of items that were moved within the document, at once.
-void MergeMovedLists(TDocEditing& doc, const TPastedLists& moved);
+void MergeMovedLists(TDocEditing& doc, const std::vector<TPastedLists>& moved);
 
 // Paragraphs have moved here: their items find their place as pasted ones do.
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar);

@@ -7,6 +7,7 @@
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
+#include "formats/CopiedPieces.h"
 #include "formats/LoadContext.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
@@ -100,6 +101,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
   for (int index = 0; index <= last; index++) {
     TPar& par = *copy.Pars[index];
     const bool whole = HasEnd(par);
+    if (par.Has(pfBeginsPiece)) pieces_.push_back(index);
     TailFormat = AdoptFormat(par);
     TailMark = par.GetPlainFormat(par.Length());
     if (Block.Tail.IsEmpty()) {
@@ -394,11 +396,13 @@ void TAdoption::Finish(const TShownHeaders& headers, const TPlaceInList& replace
   const bool lastCame = caret.Offset > 0 && (caret.Offset == doc_.GetParLength(caret.Par) ||
                                              std::ranges::find(lists_, last.GetList()) != lists_.end());
   const int count = caret.Par - place_ + lastCame;
-  const TPastedLists came{lists_, place_, count};
-  TakePlaceOfItem(doc_, came, replaced);
-  if (origin_ == loMoved && !came.Lists.empty())
+  std::vector<TPastedLists> came{{lists_, place_, count}};
+  TakePlaceOfItem(doc_, came[0], replaced);
+  for (const int piece : pieces_) came.push_back({{}, place_ + piece, count - piece});  // the lists of all are named
+  if (origin_ == loMoved && !lists_.empty()) {
     MergeMovedLists(doc_, came);
-  else if (!came.Lists.empty())
-    AddPastedLists(doc_, came);
+  } else if (!lists_.empty()) {
+    for (const TPastedLists& piece : came) AddPastedLists(doc_, piece);
+  }
   doc_.Caret = caret;
 }

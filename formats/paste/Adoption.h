@@ -68,6 +68,7 @@ class TAdoption {
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last
   const TSection* lastSection_ = nullptr;       // of the copy, when the document is to look like it
+  std::vector<int> pieces_;                     // of a gathered text: where those behind the first begin
   std::vector<int> styles_;                     // by index in the copy: that in the document
   std::array<TParList, StoryCount> stories_;    // the paragraphs that wait for Finish
   std::array<TField*, StoryCount> lastNote_{};  // the last reference to each kind of note

@@ -353,7 +353,8 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
     pasted->Id = static_cast<int32_t>(doc.Pars[2]->GetList()->Handle());
     doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
     doc.PutCaret(1, 0);
-    doc.Do.Run(daPaste, [&] { cut ? MergeMovedLists(doc, {{pasted}}) : doc.PastedLists.push_back({{pasted}}); });
+    doc.Do.Run(daPaste,
+               [&] { cut ? MergeMovedLists(doc, {TPastedLists{{pasted}}}) : doc.PastedLists.push_back({{pasted}}); });
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), cut ? "1. - 2. - 3." : "1. - 1. - 2.");
   }

@@ -5,9 +5,10 @@
 namespace {
 
 // Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar; "s" a step by its style; E an
-// exercise, F a figure whose style numbers it, "f" one where that has no number; H a heading, "t" text. W is a word of
-// a dictionary and "x" its example "1.", N one without a number and "y" its example, each two levels of one list.
-// C, S and P are headings of three levels with numbers, "c" and "p" those of another list, T is a title.
+// exercise and "e" one of another list, F a figure whose style numbers it, "f" one where that has no number; H a
+// heading, "t" text. W is a word of a dictionary and "x" its example "1.", N one without a number and "y" its example,
+// each two levels of one list. C, S and P are headings of three levels with numbers, "c" and "p" those of another list,
+// T is a title.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -20,13 +21,14 @@ std::string Write(std::string_view pars) {
                     level("0", R"(\'02F\'00)", 0) + R"(\listid4}{\list)" + level("23", R"(\'01-)", 360) +
                     level("0", R"(\'02\'01.)", 720) + R"(\listid5}{\list)" + level("255", R"(\'00)", 360) +
                     level("0", R"(\'02\'01.)", 720) + R"(\listid6})";
+  rtf += R"({\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid9})";
   for (const std::string id : {"7", "8"}) {
     rtf += R"({\list)" + level("0", R"(\'02C\'00)", 0) + level("0", R"(\'04S\'00.\'01)", 0) +
            level("0", id == "7" ? R"(\'06P\'00.\'01.\'02)" : R"(\'05\'00-\'01-\'02)", 0) + R"(\listid)" + id + "}";
   }
   rtf += R"(}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
          R"({\listoverride\listid4\ls4}{\listoverride\listid5\ls5}{\listoverride\listid6\ls6})"
-         R"({\listoverride\listid7\ls7}{\listoverride\listid8\ls8}})"
+         R"({\listoverride\listid7\ls7}{\listoverride\listid8\ls8}{\listoverride\listid9\ls9}})"
          R"({\stylesheet{Normal;}{\s6 Title;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
          std::string(numbersFigures ? R"(\ls4)" : "") +
          R"( caption;}{\s3\outlinelevel0 heading 1;}{\s4\outlinelevel1 heading 2;}{\s5\outlinelevel2 heading 3;}})";
@@ -36,6 +38,7 @@ std::string Write(std::string_view pars) {
     if (par == 'a') rtf += R"(\ls1\ilvl1\fi-360\li720)";
     if (par == 's') rtf += R"(\s1\ls2\fi-360\li360)";
     if (par == 'E') rtf += R"(\ls3)";
+    if (par == 'e') rtf += R"(\ls9)";
     if (par == 'F') rtf += R"(\s2\ls4)";
     if (par == 'f') rtf += R"(\s2)";
     if (par == 'W') rtf += R"(\ls5\fi-360\li360)";
@@ -167,6 +170,47 @@ TEST(Numbers, GoOnBehindAHeadingWhenTheyDidWhereTheyWereCopied) {
     ASSERT_TRUE(Paste(doc, copy));
     EXPECT_EQ(NumbersOf(doc), test.Numbers) << test.Written;
   }
+}
+
+// In brackets stands what is copied. Pieces count as if each had come alone; one text keeps its beginnings.
+TEST(Numbers, GoOnThroughWhatWasGatheredFromSeveralPlaces) {
+  const struct {
+    const char *There, *Source, *Numbers;
+  } cases[] = {
+      {"11|t", "(1)t(s)", "1.2.3.4."},   {"11|t", "(1s)t", "1.2.3.1."}, {"HEHE|t", "(HE)t(He)", "E1E2E3E4"},
+      {"HEHE|t", "(HEHe)t", "E1E2E1E1"}, {"|t", "(HE)t(He)", "E1E1"},
+  };
+  for (const auto& [there, from, numbers] : cases) {
+    std::string pars, target = there;
+    TCompoundFragment chosen;
+    for (const char c : std::string_view(from)) {
+      const TDocPos pos{static_cast<int>(pars.size()), 0};
+      if (c == '(') chosen.Gather({pos, pos});
+      if (c == ')') chosen.Last().End = pos;
+      if (c != '(' && c != ')') pars += c;
+    }
+    const auto place = static_cast<int>(target.find('|'));
+    target.erase(static_cast<size_t>(place), 1);
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes(Write(pars + "t")));
+    ASSERT_TRUE(doc.LoadBytes(Write(target)));
+    source.SelectRanges(chosen);
+    doc.SetCaretAt(place, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << from;
+  }
+}
+
+TEST(Numbers, GoOnWhenItemsOfTwoListsAreMovedTogether) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("11tsst")));
+  doc.SelectRanges([] {
+    TCompoundFragment chosen(TFragment{{1, 0}, {2, 0}});
+    chosen.Add({{4, 0}, {5, 0}});
+    return chosen;
+  }());
+  CopySelectionTo(doc, {0, 0}, true);
+  EXPECT_EQ(NumbersOf(doc), "1.2.3.1.");
 }
 
 TEST(Numbers, OfAMovedFigureAreNoExercises) {

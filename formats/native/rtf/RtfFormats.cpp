@@ -5,6 +5,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Placeholders.h"
+#include "formats/CopiedPieces.h"
 #include "formats/FontSizes.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/settings/CollapsedHeadings.h"
@@ -839,6 +840,9 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
       break;
     case rw_autosavedview:
       if (doc_.StateFlags[sfRecovered]) doc_.ViewMode = TViewMode(Number(0, vmDraftNoLayout));
+      break;
+    case rw_copiedpiece:
+      if (Top().InBody) Fill().Par().Flags |= pfBeginsPiece;
       break;
     case rw_shpsel:
       doc_.HoldsShapeSelection = !doc_.StateFlags[sfPasteIntoNote];

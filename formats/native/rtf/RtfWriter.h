@@ -64,6 +64,7 @@ class TRtfWriter {
 
   // --- The text (RtfWriterBody.cpp)
   void WriteBody();
+  bool IsApart(const TFragment& range) const;
   void WriteRange(const TFragment& range);
   void WriteParagraph(int par, int32_t from, int32_t to);
   void WriteApart(int par);  // a whole paragraph, in a group of its own

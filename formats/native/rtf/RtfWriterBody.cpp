@@ -13,6 +13,7 @@
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/text/Tables.h"
 
 namespace {
 
@@ -207,12 +208,20 @@ void TRtfWriter::WriteBody() {
   if (Has(soWithoutAnchored)) chosenShapes_ = doc_.SelectedShapes;
   for (const TFragment& range : ranges_) {
     withRows_ = KeepsRows(range);
+    if (doc_.StateFlags[sfWritingSelection] && IsApart(range)) out_.Word(rw_copiedpiece);
     WriteRange(range);
     const bool cut = range.End.Offset > 0 && range.End.Offset < doc_.GetParLength(range.End.Par);
     const bool inRow = withRows_ && doc_.IsInTable(range.End.Par);
     if (cut && !inRow && (&range != &ranges_.Last() || !options_.ToMemory || Has(soWholePars))) EndPar(range.End.Par);
     CloseCutRow(range);
   }
+}
+
+// Whether text was left between it and the one before. Cells belong together.
+bool TRtfWriter::IsApart(const TFragment& range) const {
+  if (&range == &ranges_[0] || doc_.IsInTable(range.Start.Par)) return false;
+  const std::u16string between = doc_.GetRangeText({(&range - 1)->End, range.Start});
+  return std::ranges::any_of(between, [](char16_t c) { return !CodeOrBlankChars.Contains(c); });
 }
 
 // The range may be a note or a header, in the middle of another range.
