@@ -127,29 +127,34 @@ std::u16string WithoutMark(TPar& par) {
   return par.GetText().substr(0, static_cast<size_t>(std::max(0, par.Length() - 1)));
 }
 
+void RemoveChar(TPar& cell, int32_t offset) {
+  const int32_t unit = cell.CharToUnit(offset);
+  cell.Content.Delete(unit, cell.CharEndUnit(offset) - unit);
+  cell.ContentChanged();
+}
+
 void RemoveQuotes(TPar& cell) {  // which has its mark
   const std::vector<int32_t> quotes = FindQuotes(WithoutMark(cell));
-  for (size_t i = quotes.size(); i-- > 0;) {
-    cell.Content.Delete(cell.CharToUnit(quotes[i]), 1);
-    cell.ContentChanged();
-  }
+  for (size_t i = quotes.size(); i-- > 0;) RemoveChar(cell, quotes[i]);
+}
+
+// The blanks round a comma or a dash belong to it; but not what they stand in, such as a link.
+void RemoveBlanks(TPar& cell, bool inFront, bool behind) {
+  std::u16string text = WithoutMark(cell);
+  for (; behind && !text.empty() && BlankChars.Contains(text.back()); text.pop_back())
+    RemoveChar(cell, static_cast<int32_t>(text.size()) - 1);
+  for (size_t i = 0; inFront && i < text.size() && BlankChars.Contains(text[i]); i++) RemoveChar(cell, 0);
 }
 
 // The cells that a paragraph gives, at most so many. The last one ends with the paragraph's mark, the others with none.
-// The blanks round a comma or a dash belong to it.
 std::vector<TContent> CutAtSeparators(TPar& par, char16_t separator, bool quoted, int most) {
   const std::u16string text = WithoutMark(par);
-  const bool withBlanks = separator != u'\t' && !BlankChars.Contains(separator) && !quoted && !par.Has(pfFields);
-  const auto isBlank = [&](int32_t at) { return withBlanks && BlankChars.Contains(text[static_cast<size_t>(at)]); };
   std::vector<TContent> cells;
   int32_t from = 0;
   for (const int32_t at : FindSeparators(text, separator, quoted)) {
     if (static_cast<int>(cells.size()) + 1 >= most) break;
-    int32_t to = at;
-    while (to > from && isBlank(to - 1)) to--;
-    cells.push_back(par.GetPiece(from, to));
+    cells.push_back(par.GetPiece(from, at));
     from = at + 1;
-    while (from < std::ssize(text) && isBlank(from)) from++;
   }
   TContent& last = cells.emplace_back(par.GetPiece(from, par.Length()));
   // Several tabs in a row put a last text under others. Where more columns follow, each of them stands for one.
@@ -351,7 +356,8 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
   for (int r = 0; r < rows; r++) {
     const int rowStart = pars.Count();
     for (int par = first + r * parsInRow; par <= last && par < first + (r + 1) * parsInRow; par++) {
-      for (TContent& content : CutAtSeparators(*Pars[par], separator, quoted, columns)) {
+      std::vector<TContent> contents = CutAtSeparators(*Pars[par], separator, quoted, columns);
+      for (TContent& content : contents) {
         TPar& cell = *pars.Add(std::make_unique<TPar>(*this));
         cell.Format = CellFormat(Pars[par]->Format);
         if (cell.Format[ppList] <= 0) LeaveIndents(cell.Format);
@@ -362,7 +368,10 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
           SetEndMark(cell, tkCellEnd, 0);
         else
           cell.Content.AddTag(tkCellEnd);
-        if (quoted) RemoveQuotes(cell);
+        if (quoted)
+          RemoveQuotes(cell);
+        else if (separator != u'\t' && !BlankChars.Contains(separator))
+          RemoveBlanks(cell, &content != &contents.front(), &content != &contents.back());
         const bool hasTabs = WithoutMark(cell).find(char16_t{scTab}) != std::u16string::npos;
         if (separator == u'\t' && !hasTabs) LeaveStops(cell.Format, pars.Count() - rowStart - 1);
       }

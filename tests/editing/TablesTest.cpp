@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "document/model/FieldTypes.h"
 #include "document/view/SelectedSections.h"
 #include "editing/ActionKinds.h"
 #include "editing/DocEditing.h"
@@ -738,6 +739,15 @@ TEST(Tables, TextBecomesCells) {
     doc.Undo();
     EXPECT_EQ(doc.Sketch(), test.Text);
   }
+  TTableDoc link("x.");
+  TDocBuilder(link).Text(u"a ; ").Field(fkField, ftHyperlink, u"HYPERLINK \"u\"", u" b ").Text(u" ; c").Par();
+  link.StructureChanged();
+  link.Select(2, 0, 2, 11);
+  link.Do.TextToTable(3, u';');
+  EXPECT_EQ(DumpPar(*link.Pars[2]), "a{cell}  InTable 1");
+  EXPECT_EQ(DumpPar(*link.Pars[3]), "{field}b{/field}{cell}  InTable 1");
+  EXPECT_EQ(DumpPar(*link.Pars[4]), "c{cell}  InTable 1");
+
   TTableDoc below("a:500|b:1500/c d.");
   below.Select(3, 0, 3, 3);
   below.Do.TextToTable(2, u' ');
