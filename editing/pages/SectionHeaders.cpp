@@ -406,12 +406,16 @@ THeaderLook GetHeaderLook(TDocEditing& doc, const TField* header) {
   return look;
 }
 
-bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
+bool DifferOnlyInHeaders(const TSection& a, const TSection& b) {
   TSectionSettings settings = a;
   settings.Format.BreakKind = b.Format.BreakKind;
   settings.PageNumberStart = b.PageNumberStart;
   settings.PageSetup.TitlePage &= b.PageSetup.TitlePage;  // the title stays in front
-  if (settings != b) return false;
+  return settings == b;
+}
+
+bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
+  if (!DifferOnlyInHeaders(a, b)) return false;
   return std::ranges::equal(ShownHeaders(doc, a), ShownHeaders(doc, b), [&](const TField* one, const TField* other) {
     return one == other || GetHeaderLook(doc, one) == GetHeaderLook(doc, other);
   });

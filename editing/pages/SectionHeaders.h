@@ -47,3 +47,4 @@ bool ShowsNone(TDocEditing& doc, const TSection& section, bool footers);  // but
 
 // Pages, columns and headers: the text of one section could as well stand in the other.
 bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b);
+bool DifferOnlyInHeaders(const TSection& a, const TSection& b);  // or not at all

@@ -44,7 +44,8 @@ const TSection* FindSectionInFront(const TDocEditing& doc, int par) {
   return first > 0 ? doc.Pars[first - 1]->GetSectionBreak() : nullptr;
 }
 
-// Behind other pages every chapter begins one: only a move that has brought them there knows what it did before.
+// Behind other pages every chapter begins one: only a move that has brought them there knows what it did before. But
+// who gave it a header of its own wanted so.
 TBeginning FindBeginning(TDocEditing& doc, int par) {
   const TSection *before = FindSectionInFront(doc, par), *section = doc.GetSection(par);
   const int breaks = CountBreaksBefore(doc, par);
@@ -52,7 +53,7 @@ TBeginning FindBeginning(TDocEditing& doc, int par) {
   if (isClear || LookAlike(doc, *before, *section)) return {breaks, before != nullptr};
   const TPar& heading = *doc.Pars[par];
   return heading.Has(pfBeginningKnown) ? TBeginning{heading.Has(pfBeganPage), heading.Has(pfBeganSection)}
-                                       : TBeginning{breaks, true, false};
+                                       : TBeginning{breaks, true, DifferOnlyInHeaders(*before, *section)};
 }
 
 void RememberBeginning(TPar& heading, const TBeginning& beginning) {
@@ -141,6 +142,20 @@ bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings) 
   return std::any_of(headings.begin() + 1, headings.end(), [&](const THeading& other) {
     return other.Level <= headings[0].Level && other.Par <= doc.GetStoryEnd(stMainText) && !BeginsPage(doc, other.Par);
   });
+}
+
+bool BeginsSectionAsChapter(TDocEditing& doc, int par) {
+  const int32_t level = doc.Pars[par]->Format[ppOutlineLevel];
+  const auto holdsChapter = [&](int first, int last) {
+    for (int at = first; at <= last; at++) {
+      if (doc.Pars[at]->Format[ppOutlineLevel] <= level) return true;
+    }
+    return false;
+  };
+  if (level == BodyText) return false;
+  const int last = doc.GetSection(par)->LastPar;
+  if (par > 0 && holdsChapter(doc.GetSection(par - 1)->FirstPar, par - 1)) return true;
+  return !holdsChapter(par + 1, last) && (par > 0 || holdsChapter(last + 1, last + 1));
 }
 
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters) {

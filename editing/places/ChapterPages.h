@@ -12,6 +12,10 @@ bool BeginsPage(const TDocEditing& doc, int par);
 // table of contents, whatever chapter follows it.
 bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings);
 
+// Whether chapters are sections here, or parts that begin with one: what comes in front of this chapter, with which a
+// section begins, becomes one too. Behind a cover, or at the top of the text, a section may just hold all of them.
+bool BeginsSectionAsChapter(TDocEditing& doc, int par);
+
 // Text of whole chapters, without the page break that the next one begins with. Who begins a page takes one along.
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters);
 

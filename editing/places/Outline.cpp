@@ -348,11 +348,20 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
 namespace {
 
 // Text comes to the end of pages like its own, and not to the beginning of others; nor of any when it begins no page.
-bool RunsOnInFrontOfSection(TDocEditing& doc, const TParBlock& pars, int before) {
-  if (before == 0 || !doc.Pars[before - 1]->GetSectionBreak() || !BeginsPage(doc, before)) return false;
-  const TSection &section = *doc.GetSection(pars.First), &front = *doc.GetSection(before - 1);
-  if (doc.GetSection(pars.Last) != &section || !LookAlike(doc, front, section)) return false;
-  return (pars.First > 0 && !BeginsPage(doc, pars.First)) || !LookAlike(doc, *doc.GetSection(before), section);
+// Between pages with other headers, a chapter becomes a section where others are.
+TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool behindCover) {
+  if (before > doc.GetStoryEnd(stMainText)) return TMeeting::Text;
+  const TSection &section = *doc.GetSection(pars.First), &next = *doc.GetSection(before);
+  if (next.FirstPar != before || (before > 0 && !BeginsPage(doc, before)) || doc.GetSection(pars.Last) != &section)
+    return TMeeting::Text;
+  const TSection* front = before > 0 ? doc.GetSection(before - 1) : nullptr;
+  const bool likeNext = LookAlike(doc, next, section);
+  if (front && !behindCover && LookAlike(doc, *front, section)) {
+    const bool runsOn = pars.First > 0 && !BeginsPage(doc, pars.First);
+    return runsOn || !likeNext ? TMeeting::EndsPart : TMeeting::Text;
+  }
+  const bool joins = likeNext && (!front || behindCover || !DifferOnlyInHeaders(*front, next));
+  return !joins && BeginsSectionAsChapter(doc, before) ? TMeeting::OwnSection : TMeeting::Text;
 }
 
 }  // namespace
@@ -400,8 +409,8 @@ void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
     const int last = outline.GetBodyEnd(static_cast<int>(to - order.begin()) - 1);
     const TParBlock pars{parOf(from), last};
     const bool behindCover = *before == 0 && followCover;
-    MoveKeepingPages(doc_, pars, parOf(before),
-                     endsPart || (!behindCover && RunsOnInFrontOfSection(doc_, pars, parOf(before))));
+    const int par = parOf(before);
+    MoveKeepingPages(doc_, pars, par, endsPart ? TMeeting::EndsPart : FindMeeting(doc_, pars, par, behindCover));
     if (before < from)
       std::rotate(before, from, to);
     else

@@ -176,8 +176,22 @@ bool FindsOtherPaper(TDocEditing& doc, int par, int before, bool endsPart) {
   return !SharePaper(doc, par, endsPart && before > 0 ? before - 1 : std::min(before, end));
 }
 
-void Move(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
+// What has come to the beginning of a section, in front of so many paragraphs, becomes one like it. A first number or a
+// title page that no other section has belongs to the place.
+void PartFromSection(TDocEditing& doc, TSection& section, int count, TBreakKind kind) {
+  const auto isOnly = [&](const auto& has) { return std::ranges::count_if(doc.Sections, has) == 1; };
+  TSectionSettings settings = section;
+  if (isOnly([](const auto& other) { return other->PageNumberStart >= 0; })) settings.PageNumberStart = -1;
+  if (isOnly([](const auto& other) { return other->PageSetup.TitlePage == 1; })) settings.PageSetup.TitlePage = 0;
+  doc.UpdateSectionRanges();
+  TSeam seam{};
+  EndSection(doc, section.LastPar - count, kind, seam);
+  doc.SetSectionSettings(section, settings);
+}
+
+void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   const auto [first, last] = pars;
+  const bool endsPart = meeting == TMeeting::EndsPart;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
   const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
   const bool apart = !whole && (&firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart));
@@ -188,6 +202,13 @@ void Move(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
     const TPageBeginnings beginnings(doc, begins);
     whole ? MoveSections(doc, pars, before) : MoveWithSections(doc, pars, before, endsPart);
     return beginnings.Keep();
+  }
+  if (meeting == TMeeting::OwnSection) {
+    TSection& next = *doc.GetSection(before);
+    const int count = next.LastPar - before + 1;
+    const auto kind = std::max(TBreakKind(doc.GetSection(std::max(0, before - 1))->Format.BreakKind), sbNextPage);
+    MoveParBlocks(doc, {pars}, before);
+    return PartFromSection(doc, next, count, kind);
   }
   if (!endsPart) return MoveParBlocks(doc, {pars}, before);
 
@@ -213,12 +234,12 @@ bool SharePaper(TDocEditing& doc, int par, int other) {
   return !HaveOtherPaper(a, b) && a.Landscape == b.Landscape;
 }
 
-void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
+void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   if (before >= pars.First && before <= pars.Last + 1) return;
   const auto hasTitle = [](const auto& section) { return section->PageSetup.TitlePage == 1; };
   const bool isOnly = hasTitle(doc.Sections[0]) && std::ranges::count_if(doc.Sections, hasTitle) == 1;
   const bool changesFirst = pars.First == 0 || before == 0;
-  Move(doc, pars, before, endsPart);
+  Move(doc, pars, before, meeting);
   JoinWhereOthersWere(doc);
   if (!changesFirst || !isOnly) return;
   // Whatever the text begins with: its first page is the title, or the one without a number.

@@ -12,6 +12,7 @@
 #include "document/model/PageMeasures.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedSections.h"
@@ -280,8 +281,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content) {
                                   : columns != next.Format.ColumnCount && columns == own.Format.ColumnCount;
     if (isLikeBefore) return {before, holdsSeveral(*before)};
   }
-  if ((place.Par == 0 && !isChapter(next.LastPar + 1)) || holdsSeveral(next)) return {};
-  return {&next};
+  return {BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
 }
 
 // How a section begins. The first one does like the next.

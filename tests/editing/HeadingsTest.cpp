@@ -619,6 +619,39 @@ TEST_F(HeadingsTest, APartBeginsItsPageAlsoBehindAChapterThatCameBehindAWideOne)
   EXPECT_EQ(Sections(), u"1aS|2wS|2d|1c2e");
 }
 
+// One that shares its section becomes another between them, as when it is pasted there.
+TEST_F(HeadingsTest, ChaptersWithHeadersOfTheirOwnKeepTheirPagesWhateverComesInFront) {
+  Write(u"1a1bS1cS1d1e");
+  Doc.UpdateSectionRanges();
+  for (const auto& section : Doc.Sections) {
+    const char16_t letter = Doc.Pars[section->FirstPar + 1]->GetChar(0);
+    const auto last = Doc.Sections.back()->HeaderFooters;
+    TDocBuilder(Doc).HeaderFooter(hsHeader, {&letter, 1});
+    std::swap(section->HeaderFooters, Doc.Sections.back()->HeaderFooters);
+    if (section != Doc.Sections.back()) Doc.Sections.back()->HeaderFooters = last;
+  }
+  const struct {
+    std::vector<int> Chosen;
+    int Before;
+    std::u16string After;
+    std::string Headers;  // of the chapters
+  } cases[] = {
+      {{1}, 3, u"1a|1cS|1bS|1d1e", "acddd"}, {{0}, 3, u"1bS|1cS|1a|1d1e", "acddd"},
+      {{4}, 2, u"1a1bS|1e|1cS|1d", "aaccd"}, {{1, 4}, 2, u"1a1bS|1e|1cS|1d", "aaccd"},
+      {{4}, 0, u"1e1a1bS|1cS|1d", "aaacd"},  // the first pages may hold all chapters
+  };
+  const std::u16string before = Sections();
+  for (const auto& test : cases) {
+    Choose(test.Chosen).MoveBefore(test.Before);
+    EXPECT_EQ(Sections(), test.After);
+    std::string headers;
+    for (const THeading& heading : ListHeadings(Doc)) headers += HeaderOf(heading.Par);
+    EXPECT_EQ(headers, test.Headers);
+    Doc.Undo();
+    EXPECT_EQ(Sections(), before);
+  }
+}
+
 TEST_F(HeadingsTest, AHeaderOfAllPagesStaysOne) {
   Write(u"1a1b1cSwSd1e");
   TDocBuilder(Doc).HeaderFooter(hsHeader, u"H");
