@@ -20,11 +20,13 @@ bool LeavesNothing(const TDocEditing& doc, const TSection& section, const TDocPo
 
 }  // namespace
 
-TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range) {
+TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, bool deletes) {
   const auto& [start, end] = range;
   const int last = end.Offset == 0 ? end.Par - 1 : end.Par;
   if (last < start.Par || end < doc.GetParEndPos(last) || !doc.Pars[last]->GetSectionBreak()) return range;
-  if (start <= TDocPos{doc.GetSection(last)->FirstPar, 0}) return range;
+  const TSection& first = *doc.GetSection(deletes ? start.Par : last);
+  const bool beginsWithBreak = start.Par == first.LastPar && doc.GetParLength(start.Par) == 1;
+  if (start <= TDocPos{first.FirstPar, 0} || beginsWithBreak) return range;
   const TDocPos mark{last, doc.GetParLength(last) - 1};
   const bool withLineEnd =
       mark.Offset == 0 && start.Offset > 0 && start == TDocPos{last - 1, doc.GetParLength(last - 1) - 1};
@@ -71,7 +73,12 @@ TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc
   settings_.PageSetup = GetPagesOf(doc, *remaining_);
   const bool leavesText = start > TDocPos{first.FirstPar, 0};
   const bool isBreak = first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;
-  isEmptied_ = end >= TDocPos{last, doc.GetParLength(last) - 1} || (leavesText && LeavesNothing(doc, *remaining_, end));
+  // It keeps its pages when others go on on them, and when only what stands in front of it goes.
+  const bool holdsOthers =
+      remaining_->Format.BreakKind == sbContinuous && doc.GetPageSetupSection(*remaining_) == remaining_;
+  const bool losesText = end > TDocPos{remaining_->FirstPar, 0} && !holdsOthers;
+  isEmptied_ = end >= TDocPos{last, doc.GetParLength(last) - 1} ||
+               ((leavesText || losesText) && LeavesNothing(doc, *remaining_, end));
   if (isBreak || leavesText)
     BeginLikeFirst();
   else

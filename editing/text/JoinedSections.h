@@ -11,8 +11,9 @@
 #include "editing/text/PictureRoom.h"
 
 // What is selected up to the end of a section, by keys say, is text: that end stays, and the pages in front of it. It
-// goes, or comes along, only with the whole section, with text on both sides of it, or alone.
-TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range);
+// goes, or comes along, only with the whole section, with text on both sides of it, or alone. Where several sections
+// are deleted, what is left in front keeps an end too.
+TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, bool deletes = false);
 
 // On the last paragraph of a section that ends there only because other pages have come into its text, and on an empty
 // one that was added for what came, behind a table or in the place of a page break. They join the flags of TParFlag.

@@ -504,19 +504,20 @@ static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& comi
   return around;
 }
 
-// All text of a section is selected, and what stands behind it doesn't go on on its pages.
-static bool ReplacesSection(TDocFiles& doc) {
-  if (!doc.HasSingleSelection()) return false;
-  const auto& [start, end] = doc.Selection[0];
-  const TSection& section = *doc.GetSection(start.Par);
-  return section.Format.BreakKind != sbContinuous && start == TDocPos{section.FirstPar, 0} &&
-         end.Par == section.LastPar && end.Offset >= doc.GetParLength(end.Par) - 1;
+// The last text of a section is selected, but not its end. Null: there is none.
+static const TSection* FindEndThatStays(TDocFiles& doc) {
+  if (!doc.HasSingleSelection()) return nullptr;
+  const int last = doc.GetStoryEnd(stMainText);
+  const TDocPos end =
+      std::min(WithoutSectionEnd(doc, doc.Selection[0], true).End, TDocPos{last, doc.GetParLength(last) - 1});
+  const TSection* section = doc.GetSection(end.Par);
+  return end == TDocPos{section->LastPar, doc.GetParLength(end.Par) - 1} ? section : nullptr;
 }
 
 // Sections come in, with other text in front or behind, or text that becomes one like its model. It begins as the one
 // in front of which it stands.
 static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming, const TPageSetup& pages,
-                                  const TSection& ownPages, bool replacesSection, const TSection* model) {
+                                  const TSection& ownPages, bool replacesEnd, const TSection* model) {
   const TPlace place = FindPlace(doc, true);
   TSection &here = *place.Here, &first = *content.Sections.front();
   if (!model) model = &here;
@@ -531,7 +532,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 
   TPagesAround around{.Headers = GetShownHeaders(doc)};
-  around.EndsAsContent = (place.EndsText || replacesSection) && coming.HasPages() && !coming.EndsWithText && !inNotes;
+  around.EndsAsContent = (place.EndsText || replacesEnd) && coming.HasPages() && !coming.EndsWithText && !inNotes;
   if (around.EndsAsContent) {
     OpenEnd(content, coming);
     content.Sections.back()->Format.BreakKind = here.Format.BreakKind;
@@ -597,7 +598,15 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (!coming.HasPages() && !becomesSection && content.Sections.size() == 1 && !coming.KeepsColumns)
     return {.LosesHeaders = losesHeaders};
 
-  const bool replacesSection = ReplacesSection(doc);
+  // In front of a section's end, the line that is left empty ends what comes, unless the text behind goes on on these
+  // pages. Elsewhere none is left.
+  const TSection* ended = FindEndThatStays(doc);
+  const bool beginsPar = doc.HasSelection() && doc.Selection[0].Start.Offset == 0;
+  const bool replacesEnd = beginsPar && ended && ended->Format.BreakKind != sbContinuous;
+  if (beginsPar && !replacesEnd && coming.HasPages() && !coming.EndsWithText) {
+    TDocPos& end = doc.Selection[0].End;
+    if (end.Offset == doc.GetParLength(end.Par) - 1) end.Offset++;
+  }
   DeleteSelection(doc);
   if (coming.HasPages()) FaceAlike(doc, content);
   pages.EvenOddHeaders = doc.Sections[0]->PageSetup.EvenOddHeaders;
@@ -605,7 +614,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const TPictureColumns pictures = GetPictureColumns(content, 0, content.GetStoryEnd(stMainText));
   const TCarriedPictures onPictures(content);
   TPagesAround around = coming.HasPages() || becomesSection
-                            ? BringSections(doc, content, coming, pages, ownPages, replacesSection, model.Section)
+                            ? BringSections(doc, content, coming, pages, ownPages, replacesEnd, model.Section)
                             : BringText(doc, content, coming, pages, isFile || content.HoldsLastSection);
   FitPictures(content, pictures);
   onPictures.GoAlong();
@@ -619,6 +628,7 @@ bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
   content.UpdateSectionRanges();
   if (doc.HasSelection()) {
     const TSection &section = *doc.GetSection(place.Par), &first = *content.Sections.front();
+    if (EndsWithBreak(content) && FindEndThatStays(doc)) return false;
     return doc.HasSingleSelection() && doc.Selection[0].End >= doc.GetParEndPos(section.LastPar) &&
            doc.Pars[section.LastPar]->GetSectionBreak() && static_cast<const TSectionSettings&>(first) == section;
   }

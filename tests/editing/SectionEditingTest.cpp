@@ -738,6 +738,17 @@ TEST(SectionEditing, TextThatIsLeftKeepsItsPages) {
   EXPECT_EQ(Orientations(doc), "L");
 }
 
+TEST(SectionEditing, TextInFrontOfDeletedSectionsKeepsItsPagesAndItsEnd) {
+  for (const int32_t from : {0, 1}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Par(u"a").SectionBreak(sbNextPage, u"bc").SectionBreak(sbNextPage, u"d").Par(u"e");
+    doc.Sections[1]->PageSetup.Landscape = 1;
+    doc.Act([&] { doc.Do.DeleteText({{1, from}, {3, 0}}); });
+    EXPECT_EQ(doc.Text(), from == 0 ? "a|§e|" : "a|b§e|");
+    EXPECT_EQ(Orientations(doc), "PP");
+  }
+}
+
 TEST(SectionEditing, WhatBeganAPageBehindDeletedColumnsStillDoes) {
   for (const int columns : {1, 2}) {  // in front of them
     for (const bool turned : {true, false}) {

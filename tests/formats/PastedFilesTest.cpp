@@ -688,6 +688,42 @@ TEST(Paste, SectionsThatReplaceAnotherLeaveNoEmptyPageOfIt) {
   EXPECT_EQ(WideToUtf8(headers), "AXYB");
 }
 
+// Of each paragraph its letter and the header of its pages, which is that of "W" on the wide ones.
+TEST(Paste, WhatReplacesSectionsStandsWhereTheFirstBeganAndLeavesNothingOfThem) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header S\par}s\sect t\par})"));
+  source.Select({{0, 0}, {1, 0}});
+  const TPasteData text = TPasteData::FromRtf(R"({\rtf1 x\par y\par})"), section = CopySelection(source);
+  const struct {
+    TFragment Selected;
+    const char *WithText, *WithSection;
+  } cases[] = {{{{1, 0}, {4, 0}}, "aA xB yB dD ", "aA sS dD "},
+               {{{1, 0}, {2, 0}}, "aA xB yB bB wW dD ", "aA sS bB wW dD "},
+               {{{2, 0}, {4, 0}}, "aA bB xB yB dD ", "aA bB sS dD "},
+               {{{2, 0}, {3, 1}}, "aA bB xB yB dD ", "aA bB sS dD "},
+               {{{0, 0}, {3, 0}}, "xA yA wW dD ", "sS wW dD "},
+               {{{3, 0}, {4, 2}}, "aA bB bB xW yW ", "aA bB bB sS "}};
+  for (const auto& [selected, withText, withSection] : cases) {
+    for (const bool whole : {false, true}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\header A\par}a\sect\sectd{\header B\par}b\par b\sect)"
+                                R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11905{\header W\par}w\sect)"
+                                R"(\sectd{\header D\par}d\par})"));
+      doc.Select(selected);
+      Outcome(doc, [&] { Paste(doc, whole ? section : text); });
+      std::string pages;
+      TShownHeaders shown = GetShownHeaders(doc);
+      for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+        const TSection* on = doc.GetSection(par);
+        const std::u16string header = GetHeaderLook(doc, shown[on][hsHeader]).Text;
+        pages += WideToUtf8(doc.Pars[par]->GetText().substr(0, 1) + header) + " ";
+        EXPECT_EQ(on->PageSetup.Width > on->PageSetup.Height, header == u"W") << selected.Start.Par << pages;
+      }
+      EXPECT_EQ(pages, whole ? withSection : withText) << selected.Start.Par << " to " << selected.End.Par;
+    }
+  }
+}
+
 TEST(Paste, BehindATurnedFileTheDocumentGoesOnWithItsOwnPages) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "classe.rtf");
   TDoc doc;
