@@ -121,7 +121,7 @@ class TReader {
   bool RunsPast(const TLevelOfList& level, int parting) const;
   bool HeadingCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par) != paNothing; }
   bool IsFromMiddle(int par) const;
-  bool IsFirst(int par) const;
+  bool IsPart(const TRow& row, int par) const;
   const TRow* OuterItem(int par) const;
   bool BeginAnew(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
@@ -327,10 +327,14 @@ bool TReader::IsFromMiddle(int par) const {
   return (own.FileNumber > 0 ? own.FileNumber : own.Level(LevelOf(*doc_.Pars[par])).Start) > 1;
 }
 
-// Of the items that came with its list.
-bool TReader::IsFirst(int par) const {
-  const auto went = went_.lower_bound({CameWith(par), 0});
-  return went == went_.end() || went->first.first != CameWith(par);
+// Whether a list came from its first item on, with text in front of it, which may be the title of a part; but not into
+// the middle of another.
+bool TReader::IsPart(const TRow& row, int par) const {
+  const TAutoList* own = CameWith(par);
+  const auto went = went_.lower_bound({own, 0});
+  const bool isFirst = went == went_.end() || went->first.first != own;
+  const bool isWhole = comers_.Moved ? !used_.contains(comers_.Lists.at(own).Left) : !IsFromMiddle(par);
+  return isFirst && isWhole && At(par).TextCame && doc_.CollectListParagraphs(*row.List, par, last_).empty();
 }
 
 // The item of an outer level of its own list below which one came.
@@ -369,11 +373,9 @@ bool TReader::HasEnded(const TRow& row, int par) const {
     const std::u16string look = LookOf(*row.List, row.Level, strand);
     if (parting <= BodyText) return false;
     if (At(row.Last).Titles != At(par).Titles && anewBehindTitles_.contains(look)) return true;
-    if (texts(row.Last) == texts(par) || !anewBehindText_.contains(look)) return false;
-    if (row.Last > par) return true;
-    // Any text may be the title of a part; but not within another, nor for chapters that came without the first.
-    return !comers_.Moved && At(par).TextCame && !IsFromMiddle(par) && IsFirst(par) &&
-           doc_.CollectListParagraphs(*row.List, par, last_).empty();
+    if (texts(row.Last) == texts(par)) return false;
+    const bool wereApart = comers_.Moved && !used_.contains(comers_.Lists.at(CameWith(par)).Left);
+    return (wereApart || anewBehindText_.contains(look)) && (row.Last > par || IsPart(row, par));
   }
   // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
   const TRow* outer = OuterItem(par);

@@ -222,6 +222,16 @@ TEST(Numbers, OfAMovedFigureAreNoExercises) {
   EXPECT_EQ(doc.Pars[1]->GetListNumberText()[0], u'F');
 }
 
+TEST(Numbers, OfAPartThatMovesStayAsTheyAre) {
+  for (const auto& [first, last, to] : {std::tuple(0, 3, 6), {3, 6, 0}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(Write("tCCtcct")));
+    doc.Select({{first, 0}, {last, 0}});
+    CopySelectionTo(doc, {to, 0}, true);
+    EXPECT_EQ(NumbersOf(doc), "C1C2C1C2") << first;
+  }
+}
+
 TEST(Numbers, StayBelowATitleWhenWordsOfAMovedItemJoinIt) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(Write("t11tss")));
