@@ -15,7 +15,6 @@
 #include "editing/fields/Bookmarks.h"
 #include "editing/fields/LinkHistory.h"
 #include "editing/text/CaretScope.h"
-#include "editing/text/JoinedSections.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Environment.h"
@@ -83,6 +82,14 @@ int CountEndingFields(const TDocEditing& doc, const TDocPos& pos) {
   return count;
 }
 
+// A section ends with its break, and so would the link's text in a file.
+TFragment WithoutBreakAtEnd(const TDocEditing& doc, TFragment range) {
+  const int last = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
+  if (last < range.Start.Par || !doc.Pars[last]->GetSectionBreak()) return range;
+  const TDocPos mark{last, doc.GetParLength(last) - 1};
+  return {range.Start, range.Start < mark ? std::min(range.End, mark) : range.End};
+}
+
 }  // namespace
 
 void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_view text) {
@@ -101,7 +108,7 @@ void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_
         doc.ReplaceText(range, text, ifCorrects);
       range.End = std::max(range.Start, doc.Caret);
     }
-    range = WithoutSectionEnd(doc, range);
+    range = WithoutBreakAtEnd(doc, range);
     for (const TFragment& part : PartAtFields(doc, range)) {
       const int end = IsFragmentEmpty(part) ? doc.LastMark : CountEndingFields(doc, part.End);
       doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), part, doc.LastMark, end);

@@ -275,6 +275,13 @@ int PartBreaks(TPartedBreaks& breaks, std::vector<TParBlock>& blocks, int target
 
 }  // namespace
 
+bool PartsTable(TDocEditing& doc, const TParBlock& pars) {
+  const auto isInside = [&](int par) {
+    return par < doc.Pars.Count() && doc.IsInTable(par) && doc.GetTable(par).First != par;
+  };
+  return isInside(pars.First) || isInside(pars.Last + 1);
+}
+
 void TOutline::MoveBefore(int index) {
   const int end = doc_.GetStoryEnd(stMainText), target = index < 0 ? GetChaptersEnd() + 1 : At(index).Par;
   std::vector<TParBlock> blocks;
@@ -282,12 +289,11 @@ void TOutline::MoveBefore(int index) {
     if (IsSelected(row)) blocks.push_back({At(row).Par, GetBodyEnd(IsFolded(row) ? GetBranchEnd(row) - 1 : row)});
   }
   if (blocks.empty()) return;
-  const auto cutsTable = [&](int par) { return par <= end && doc_.IsInTable(par) && doc_.GetTable(par).First != par; };
-  const auto blockCutsTable = [&](const auto& block) { return cutsTable(block.First) || cutsTable(block.Last + 1); };
   const char* refusal = nullptr;
   if (blocks.back().Last > end || (index >= 0 && target > end)) {
     refusal = NotInNotes;
-  } else if (cutsTable(target) || std::ranges::any_of(blocks, blockCutsTable)) {
+  } else if (PartsTable(doc_, {target, end}) ||
+             std::ranges::any_of(blocks, [&](const auto& block) { return PartsTable(doc_, block); })) {
     refusal = "Cette opération n'est pas possible dans des tableaux.";
   }
   if (refusal) {

@@ -17,6 +17,9 @@ struct THeading {
 };
 std::vector<THeading> ListHeadings(TDocEditing& doc);
 
+// Text that begins or ends among the cells of a table can't go elsewhere as a chapter.
+bool PartsTable(TDocEditing& doc, const TParBlock& pars);
+
 // For the moment only: the headings must be those that the document has now. Indexes are theirs.
 class TOutline {
  public:

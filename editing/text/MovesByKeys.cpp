@@ -358,7 +358,7 @@ bool PassChapter(TDocEditing& doc, const TParBlock& moved, bool up) {
   };
   const auto level = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel]; };
   if (passed.First == passed.Last || level(passed.First) != level(moved.First) || !AreChapters(headings, moved, end) ||
-      !AreChapters(headings, passed, end))
+      !AreChapters(headings, passed, end) || PartsTable(doc, moved) || PartsTable(doc, passed))
     return false;
   const int before = up ? passed.First : passed.Last + 1, count = indexOf(moved.Last + 1) - indexOf(moved.First);
   TDocPos caret{doc.Caret.Par - moved.First, doc.Caret.Offset};
