@@ -426,7 +426,8 @@ bool TDocLayout::PatchLines(TPar& par) {
   par.BuildLines(0, width);
   bool same = par.Lines.Count() == old.Count() && plain();
   for (int i = 0; i < old.Count() && same; i++)
-    same = par.Lines[i]->Height == old[i]->Height && !par.Lines[i]->Has(Special);
+    same = par.Lines[i]->Height == old[i]->Height && par.Lines[i]->Ascent == old[i]->Ascent &&
+           par.Lines[i]->Descent == old[i]->Descent && !par.Lines[i]->Has(Special);
   if (!same) {
     par.Lines = std::move(old);  // they still tell on which page it stands
     return false;

@@ -285,8 +285,9 @@ HRGN TDocView::GetTextRegion(const TCompoundFragment& fragments) {
       if (TCellBox* cell = line.Box->GetCellBox()) {
         addBox(*cell);
       } else {
-        const int top = GetLineOrigin(line).y;
-        addBand(top, top + line.GetPixelHeight());
+        const int top = GetLineOrigin(line).y, baseline = top + GetBaseline(line);
+        addBand(std::min(top, baseline - MeasureToPixels(line.Ascent)),  // more than its height when that is exact
+                std::max(top + line.GetPixelHeight(), baseline + MeasureToPixels(line.Descent)));
       }
     };
     TList<TLine*> lines;

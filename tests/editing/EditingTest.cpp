@@ -1406,3 +1406,17 @@ TEST(Shapes, TextThatShrinksComesBackFromBehindThem) {
   doc.PaginateAll();
   EXPECT_EQ(doc.PageCount(), 1);
 }
+
+TEST(Repaint, LettersThatAreHigherThanTheirLineShowWhole) {
+  TTestDoc doc;
+  const TParFormat tight{{ppLineSpacing, -100}, {ppLineSpacingMultiple, 0}};
+  TDocBuilder(doc).Par(u"un", tight).Par(u"deux", tight).Par(u"", tight).Par(u"quatre", tight);
+  const TPictureWindow window(doc, 300, 200);
+  doc.SetCaretAt(2, 0);
+  doc.Repaint();
+  Type(doc, u"Été");
+  TBitmap shown;
+  shown.Assign(&window.Picture);
+  doc.Repaint();
+  EXPECT_EQ(CountDifferences(shown, window.Picture), 0);
+}
