@@ -637,6 +637,22 @@ void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInL
   }
 }
 
+TPlaceInList FindPlaceBetweenItems(TDocEditing& doc, const TPastedLists& came) {
+  const TFragment story = GetArea(doc);
+  const int first = came.First, next = first + came.Count;
+  if (came.Count == 0 || first <= story.Start.Par || next > doc.GetAreaEnd(first)) return {};
+  const TPar &above = *doc.Pars[first - 1], &item = *doc.Pars[first], &below = *doc.Pars[next];
+  TAutoList* const list = above.GetList();
+  const auto isStep = [](const TPar& par) { return KindOf(par) == mkItem; };
+  if (!isStep(above) || !isStep(item) || !isStep(below) || below.GetList() != list || item.GetList() == list) return {};
+  const auto [low, high] = std::minmax({LevelOf(above), LevelOf(below)});
+  const int own = LevelOf(item), level = std::clamp(own, low, high);
+  const TListLevel &numbers = item.GetList()->Level(own), &there = list->Level(level);
+  // "a)" behind "1." may be a part of that, and "Exercice 3" counts for itself.
+  const bool isAsHigh = numbers.NumberStyle == there.NumberStyle && HasWords(numbers) == HasWords(there);
+  return isAsHigh && !LookAlike(*item.GetList(), own, *list, level) ? TPlaceInList{list, level} : TPlaceInList();
+}
+
 void AddPastedLists(TDocEditing& doc, const TPastedLists& came) {
   doc.PastedLists.push_back(CountedFromEnd(doc, came));
 }

@@ -397,7 +397,7 @@ void TAdoption::Finish(const TShownHeaders& headers, const TPlaceInList& replace
                                              std::ranges::find(lists_, last.GetList()) != lists_.end());
   const int count = caret.Par - place_ + lastCame;
   std::vector<TPastedLists> came{{lists_, place_, count}};
-  TakePlaceOfItem(doc_, came[0], replaced);
+  TakePlaceOfItem(doc_, came[0], replaced.List ? replaced : FindPlaceBetweenItems(doc_, came[0]));
   for (const int piece : pieces_) came.push_back({{}, place_ + piece, count - piece});  // the lists of all are named
   if (origin_ == loMoved && !lists_.empty()) {
     MergeMovedLists(doc_, came);

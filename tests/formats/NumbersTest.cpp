@@ -285,3 +285,19 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookReplaceOne) {
     }
   }
 }
+
+TEST(Numbers, GoOnWhenStepsOfAnotherLookComeBetweenTwo) {
+  const struct {
+    int Place;
+    const char *Comes, *Numbers;
+  } cases[] = {{1, "1", "1.2.3."}, {1, "11", "1.2.3.4."}, {2, "1", "1.2.1)"}, {1, "t1", "1.1)2."}, {1, "E", "1.E12."}};
+  for (const auto& [place, comes, numbers] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(Write("11t")));
+    doc.SetCaretAt(place, 0);
+    std::string copy = Write(comes);
+    for (size_t at; (at = copy.find("'00.;")) != copy.npos;) copy[at + 3] = ')';
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(copy)));
+    EXPECT_EQ(NumbersOf(doc), numbers) << place << " " << comes;
+  }
+}
