@@ -380,20 +380,25 @@ void TakeFurtherLevels(TDoc& doc, TAutoList& list, const TAutoList& joining) {
 
 struct TSelectedItems {
   TAutoList& List;
+  int First;  // of its items, selected or not
   std::vector<int> Pars;
 };
 
 // Of the caret's story, in which they count.
 std::vector<TSelectedItems> GetSelectedLists(TDoc& doc) {
   const TFragment story = GetCaretStoryRange(doc);
+  const TCompoundFragment selection = NewSelectionFragment(doc);
   std::vector<TSelectedItems> lists;
+  std::map<const TAutoList*, int> first;
   std::map<const TAutoList*, size_t> places;
-  for (const TFragment& range : NewSelectionFragment(doc)) {
+  for (int par = story.Start.Par; par <= selection.GetBounds().End.Par; par++)
+    first.emplace(doc.Pars[par]->GetList(), par);
+  for (const TFragment& range : selection) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       TAutoList* list = doc.Pars[par]->GetList();
       if (!list || par < story.Start.Par || par > story.End.Par) continue;
       const size_t place = places.emplace(list, lists.size()).first->second;
-      if (place == lists.size()) lists.push_back({*list, {}});
+      if (place == lists.size()) lists.push_back({*list, first[list], {}});
       lists[place].Pars.push_back(par);
     }
   }
@@ -401,14 +406,13 @@ std::vector<TSelectedItems> GetSelectedLists(TDoc& doc) {
 }
 
 TDisabledReason CanRejoin(TDoc& doc, const TSelectedItems& items, bool begins) {
-  const auto& [list, pars] = items;
+  const auto& [list, first, pars] = items;
   if (doc.IsStyleList(list)) return "la liste actuelle est contrôlée par les styles";
   if (std::ranges::all_of(pars, [&](int par) { return list.IsBulletLevel(LevelOf(*doc.Pars[par])); }))
     return drNoEarlierList;
   if (begins) {
-    return ParagraphsOf(doc, list).front() < pars.front()
-               ? Enabled
-               : "les éléments de liste sélectionnés sont les premiers éléments de cette liste";
+    return first < pars.front() ? Enabled
+                                : "les éléments de liste sélectionnés sont les premiers éléments de cette liste";
   }
   const int earlier = FindEarlierItem(doc, list, pars.front());
   if (earlier < 0) return drNoEarlierList;
@@ -444,7 +448,8 @@ TAutoList& BeginAnew(TDoc& doc, const TAutoList& list, int first) {
 // The list counts anew: in the selected paragraphs, or from the only one on, as far as no item of a higher level
 // follows. Or it goes on with an earlier one: whatever is selected, all that stands behind that.
 void Rejoin(TDoc& doc, const TSelectedItems& items, bool begins) {
-  const auto& [list, pars] = items;
+  const TAutoList& list = items.List;
+  const std::vector<int>& pars = items.Pars;
   const int first = pars.front(), earlier = begins ? -1 : FindEarlierItem(doc, list, first);
   TAutoList& other = begins ? BeginAnew(doc, list, first) : *doc.Pars[earlier]->GetList();
   TCompoundFragment ranges;
