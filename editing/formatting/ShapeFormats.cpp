@@ -443,16 +443,19 @@ void TDocActions::PlaceShapes(std::vector<TShapePlace> places, const TDocPos* an
   const int page = at.Page;
   const int32_t below = GetLineEndBelow(doc_, page, ToLayoutPlace(doc_, places[0].Rect, at));
   const POINT view{doc_.ScrollX, doc_.ScrollY};
+  const TFlagScope unpainted(doc_, {sfNoRefreshPaint});
   place(anchor);
+  const int32_t left = held.Rect.left;
   int32_t top = held.Rect.top;
   bool settled = true;
-  const TFlagScope unseen(doc_, {sfNoCaretScroll, sfNoRefreshPaint});
+  const TFlagScope still(doc_, {sfNoCaretScroll});
   for (std::set<int> tried{at.Par};; tried.insert(at.Par)) {
     RunOnShapes([&] { doc_.InvalidateFromPar(held.AnchorPar->GetIndex()); });
-    const bool stays = held.GetAnchorLine() && held.PlacedPage && held.PlacedPage->PageIndex == page &&
-                       std::abs(held.Rect.top - top) <= Near;
+    const bool keepsHeight = held.GetAnchorLine() && held.PlacedPage && held.PlacedPage->PageIndex == page &&
+                             std::abs(held.Rect.top - top) <= Near;
+    const bool stays = keepsHeight && std::abs(held.Rect.left - left) <= Near;  // else its anchor is in another column
     auto other = stays || tried.size() > MostTries ? std::nullopt : FindAnchorOnPage(doc_, page, top, tried);
-    if (!other && !stays && top < below) {  // the line that it lies on has no room on the page below it
+    if (!other && !keepsHeight && top < below) {  // the line that it lies on has no room on the page below it
       for (TShapePlace& each : places) OffsetRect(&each.Rect, 0, below - top);
       top = below;
       tried.clear();
@@ -463,10 +466,9 @@ void TDocActions::PlaceShapes(std::vector<TShapePlace> places, const TDocPos* an
     at = *other;
     RunChained(std::nullopt, [&] { place(&at); });
   }
-  if (!settled) {  // the view may have gone along to the other page
-    doc_.ScrollTo(view.x, view.y);
-    doc_.Repaint();
-  }
+  if (!settled) doc_.ScrollTo(view.x, view.y);  // it may have gone along to the other page
+  doc_.InvalidateSpot();
+  doc_.Repaint();
   doc_.StateFlags.set(sfActionChanged);
 }
 

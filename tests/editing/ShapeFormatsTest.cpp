@@ -8,6 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "tests/helpers/DocBuilder.h"
+#include "tests/helpers/PictureWindow.h"
 
 namespace {
 
@@ -167,6 +168,25 @@ TEST_F(ShapeFormats, OneDroppedOnTheEdgeOfAHighLineStandsBelowItWhenThatHasNoRoo
   Doc.Undo();
   Doc.PaginateAll();
   EXPECT_EQ(shape->Rect, before);
+}
+
+// The line that has no room beside it any more ends in the second column, until the picture goes there with it.
+TEST_F(ShapeFormats, OneDroppedBesideColumnsStaysThere) {
+  TShape* shape = Builder.FloatingShape(1100, 1100, wkSquare, {0, 0, 1100, 1100});
+  Builder.Par(u"un").SectionBreak(sbContinuous).Text(u"Un texte qui tient sur une ligne de sa colonne.");
+  Builder.SectionBreak(sbContinuous).Par(u"fin");
+  Doc.UpdateSectionRanges();
+  Doc.GetSection(2)->Format.ColumnCount = 2;
+  TPictureWindow window(Doc, 900, 900);
+  const TDocPos anchor{2, 40};
+  Doc.Do.PlaceShapes({{shape, {900, 1000, 2000, 2100}}}, &anchor);
+  TBitmap shown;
+  shown.Assign(&window.Picture);
+  Doc.Repaint();
+  EXPECT_EQ(CountDifferences(shown, window.Picture), 0);
+  Doc.ResetLayout();
+  Doc.PaginateAll();
+  EXPECT_EQ(shape->Rect, (RECT{900, 1000, 2000, 2100}));
 }
 
 TEST_F(ShapeFormats, InADraftOneIsMovedToEitherSideOrTheMiddle) {
