@@ -18,12 +18,16 @@ namespace {
 int MarkKind(bool end) { return end ? tkFieldEnd : tkFieldBegin; }
 
 // Among the marks at a position, which begin behind the character before it, the place of one with this order. The
-// reference of a note ends with its number, and takes in nothing that is inserted behind it.
-int32_t MarkUnit(const TPar& par, int32_t offset, int order) {
+// reference of a note holds its number, and takes in nothing that is inserted behind it, nor whole fields before it.
+int32_t MarkUnit(const TPar& par, int32_t offset, int order, bool whole) {
   int32_t unit = offset == 0 ? 0 : par.CharEndUnit(offset - 1);
-  const TContentItem next = unit < par.Content.UnitCount() ? par.Content.ItemAt(unit) : TContentItem();
-  if (next.Kind == tkFieldEnd && TField::FromHandle(next.Value)->Kind == fkNoteRef) unit += TContent::TagUnits;
+  const auto isOfReference = [&](TTagKind kind) {
+    const TContentItem next = unit < par.Content.UnitCount() ? par.Content.ItemAt(unit) : TContentItem();
+    return next.IsTag(kind) && TField::FromHandle(next.Value)->Kind == fkNoteRef;
+  };
+  if (isOfReference(tkFieldEnd)) unit += TContent::TagUnits;
   for (; order > 0 && unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField(); order--) {
+    if (whole && isOfReference(tkFieldBegin)) break;
     unit += TContent::TagUnits;
   }
   return unit;
@@ -147,7 +151,7 @@ static void InsertMarks(TDocEditing& doc, const TContent& marks, const TDocPos& 
   par.Normalize();
   const int32_t offset = pos.Par < doc.Pars.Count() ? std::min(pos.Offset, par.Length()) : par.Length();
   TContent content = par.Content;
-  content.Insert(MarkUnit(par, offset, order), marks);
+  content.Insert(MarkUnit(par, offset, order, marks.UnitCount() > TContent::TagUnits), marks);
   doc.SetParContent(par.GetIndex(), std::move(content));
 }
 

@@ -170,6 +170,13 @@ TEST_F(ShapeFormats, OneDroppedOnTheEdgeOfAHighLineStandsBelowItWhenThatHasNoRoo
   EXPECT_EQ(shape->Rect, before);
 }
 
+TEST_F(ShapeFormats, OneDroppedInFrontOfANoteStaysOutOfItsReference) {
+  TShape* shape = Builder.FloatingShape(900, 900, wkSquare, {0, 0, 900, 900});
+  Builder.Par(u"texte").Note(u"Note").Par();
+  Doc.Do.MoveShapeAnchors({shape}, {1, 0});
+  EXPECT_TRUE(DumpPar(*Doc.Pars[1]).starts_with("{shape anchor}{/shape anchor}{noteref}"));
+}
+
 // The line that has no room beside it any more ends in the second column, until the picture goes there with it.
 TEST_F(ShapeFormats, OneDroppedBesideColumnsStaysThere) {
   TShape* shape = Builder.FloatingShape(1100, 1100, wkSquare, {0, 0, 1100, 1100});
