@@ -77,6 +77,17 @@ bool IsTableUpToItsMark(TDocModel& doc, const TField& field, const TDocPos& pos)
   return pos >= mark && doc.GetFieldRange(field).End <= TDocPos{pos.Par + 1, 0};
 }
 
+// The index whose first entry stands there, behind the break in front of its columns; null for none.
+TField* FindIndexInColumns(TDocModel& doc, const TDocPos& pos) {
+  if (pos.Offset > 0 || pos.Par == 0 || !doc.Pars[pos.Par - 1]->EndsWithMark(scSectionBreak)) return nullptr;
+  const TDocPos before{pos.Par - 1, doc.GetParLength(pos.Par - 1) - 1};
+  for (const auto& [kind, handle] : doc.Pars[before.Par]->Content.FieldTags()) {
+    TField* field = TField::FromHandle(handle);
+    if (kind == tkFieldBegin && field->IsField(ftIndex) && doc.GetFieldRange(*field).Start == before) return field;
+  }
+  return nullptr;
+}
+
 enum TMarkFate { mfGoesWithText, mfLifted, mfDeleted };
 
 bool AreBlankLines(const TDocModel& doc, const TFragment& range) {
@@ -236,6 +247,13 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range, TDeleteFlags f
     }
   }
 
+  if (TField* index = IsFragmentEmpty(range) || flags & dfCorrects ? nullptr : FindIndexInColumns(*this, range.Start)) {
+    const TFragment whole = GetFieldRange(*index);
+    if (range.Start < whole.End && (whole.End <= last || IsTableUpToItsMark(*this, *index, range.End))) {
+      met[index].Begin = range.Start;
+      marks.push_back({index, false, whole.Start});
+    }
+  }
   for (auto& [field, own] : met) {
     if (!own.Begin || own.End || !IsTableUpToItsMark(*this, *field, range.End)) continue;
     own.End = last;

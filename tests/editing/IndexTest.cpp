@@ -152,6 +152,22 @@ TEST(Index, InColumnsKeepsItsSectionsAndThePageNumbers) {
   EXPECT_EQ(doc.Sections[0]->Format.ColumnCount, 1);
 }
 
+// Else it came back before the document is printed, in the place of what was typed there.
+TEST(Index, InColumnsGoesWithAllOfItsEntries) {
+  for (const bool typedOver : {false, true}) {
+    TAnimals doc;
+    InsertIndex(doc, u"INDEX \\c 2");
+    const TFragment index = doc.GetFieldRange(*doc.Find(ftIndex));
+    const int last = index.End.Par - (index.End.Offset == 0);
+    const TFragment entries{{index.Start.Par + 1, 0}, {last, doc.GetParLength(last) - 1}};
+    doc.Act([&] {
+      doc.Select(entries);
+      typedOver ? doc.Do.TypeText(u"x") : doc.Do.DeleteText(entries);
+    });
+    EXPECT_EQ(doc.Find(ftIndex), nullptr);
+  }
+}
+
 TEST(Index, InColumnsKeepsAnEntryWithTheFirstOneUnderIt) {
   TThesis doc(R"({\xe{Marin:Alice}}{\xe{Moulin:Berthe}}{\xe{Moulin:Carole}}{\xe{Moulin:Denise}}{\xe{Moulin:Emma}})"
               R"({\xe{Moulin:Flore}}un\par)");
