@@ -7,6 +7,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/UnusedHeaders.h"
+#include "editing/fields/ExpandedHeadings.h"
 #include "formats/files/AfterLoad.h"
 #include "foundation/core/DocFormats.h"
 #include "tests/helpers/DescribeDocument.h"
@@ -317,12 +318,13 @@ std::string FindLoss(TDocFiles& doc) {
   TTestDoc again;
   again.StateFlags.set(sfEndWithParMark);
   if (!again.LoadBytes(doc.WriteBytes(dfRTF))) return "all of it";
-  // Headers show where they were laid out last; and tables have the edges of their columns on pages, not those that the
-  // draft view rounds.
+  // Headers show where they were laid out last, and only a window hides the pages below collapsed headings; tables have
+  // the edges of their columns on pages, not those that the draft view rounds.
   for (TDocFiles* each : {&doc, static_cast<TDocFiles*>(&again)}) {
     DropUnusedHeaders(*each);
     each->EditedField = nullptr;
     each->ViewMode = vmPageLayout;
+    const TExpandedHeadings text(*each);
     each->ResetLayout();
     each->PaginateAll();
   }
