@@ -681,8 +681,10 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
     return insert(start, format, flags);
   }
   LeaveMergedCells(doc, range);
+  const bool endsAboveRows = EndsAboveRows(doc, range);
+  const bool cutsTableBelow = endsAboveRows && doc.GetTable(range.End.Par).First < range.End.Par;
   // The new text needs a paragraph to stand in: that of the next table is none.
-  if (EndsAboveRows(doc, range)) InsertEmptyPar(doc, range.End.Par, doc.GetStory(range.End.Par));
+  if (endsAboveRows) InsertEmptyPar(doc, range.End.Par, doc.GetStory(range.End.Par));
 
   const TSavedDropCap dropCap = SaveDropCapForEdit(doc, range.Start);
 
@@ -699,6 +701,7 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   const bool isAlone = doc.Caret.Par == range.Start.Par && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   if (first && isAlone && range.Start < doc.Caret) first->GiveTo(doc, range.Start.Par);
   doc.ReattachMarks(range.Start, doc.Caret, how);
+  if (cutsTableBelow) doc.NormalizeTable(doc.Caret.Par + 1);
   if (tables) {  // where whole rows went, it is what is left above the text
     const int par = doc.IsInTable(range.Start.Par) ? range.Start.Par : range.Start.Par - 1, count = doc.Pars.Count();
     doc.NormalizeTable(par);

@@ -481,21 +481,38 @@ TEST(Tables, TheFrameStaysWhereRowsComeGoOrMove) {
   }
 }
 
+// One cell of this width, in a table that is as wide as the text.
+static TRowFormat RowOfWidth(int32_t width) {
+  TRowFormat format;
+  format.Cells.resize(1);
+  format.Cells[0].RightEdge = width;
+  format.PreferredWidth = FullTableWidth;
+  return format;
+}
+
 TEST(Tables, ARowThatGoesToOtherPagesTakesItsWidthAlong) {
   TTestDoc doc;
-  const auto row = [](int32_t width) {
-    TRowFormat format;
-    format.Cells.resize(1);
-    format.Cells[0].RightEdge = width;
-    format.PreferredWidth = FullTableWidth;
-    return format;
-  };
   const int32_t room = doc.Sections[0]->PageSetup.TextWidth();
-  TDocBuilder(doc).Row({u"large"}, row(room)).Row({u"étroit"}, row(room / 2)).Par(u"texte").SectionBreak().Par(u"fin");
+  TDocBuilder(doc)
+      .Row({u"large"}, RowOfWidth(room))
+      .Row({u"étroit"}, RowOfWidth(room / 2))
+      .Par(u"texte")
+      .SectionBreak()
+      .Par(u"fin");
   doc.PaginateAll();
   doc.Select({{2, 0}, doc.GetParEndPos(doc.GetStoryEnd(stMainText))});
   doc.Do.MoveParagraphs(true);
   EXPECT_EQ(Text(doc).substr(0, 6), u"étroit");
+  EXPECT_EQ(FindFault(doc), "");
+}
+
+TEST(Tables, RowsThatAreLeftBelowNewTextKnowTheirWidth) {
+  TTestDoc doc;
+  const int32_t room = doc.Sections[0]->PageSetup.TextWidth();
+  TDocBuilder(doc).Par(u"texte").Row({u"large"}, RowOfWidth(room)).Row({u"étroit"}, RowOfWidth(room / 2)).Par(u"fin");
+  doc.PaginateAll();
+  doc.Do.ReplaceText({{0, 0}, doc.GetParEndPos(2)}, u"x", ifNone);
+  EXPECT_EQ(Text(doc).substr(0, 8), u"x|étroit");
   EXPECT_EQ(FindFault(doc), "");
 }
 
