@@ -127,7 +127,7 @@ void FixContinuousSections(TDocFiles& doc) {
       break;
     }
   }
-  doc.StateFlags.set(sfSectionRangesStale);
+  doc.StateFlags.set(sfSectionRangesStale).set(sfSectionGeometryStale);  // columns may have got other pages
 }
 
 void GiveIndexesTheirBreaks(TDocFiles& doc) {

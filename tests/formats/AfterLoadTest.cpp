@@ -495,6 +495,16 @@ TEST(AfterLoad, TextForAnotherPaperBeginsAPage) {
   }
 }
 
+TEST(AfterLoad, ColumnsOnAnotherPaperKeepTheirWidths) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\margl1417\margr1417 a\par\sect\sectd\sbknone)"
+                    R"(\pgwsxn16838\pghsxn11906\lndscpsxn\cols2\colno1\colw8000\colsr300\colno2\colw5704 b\par})"));
+  const TSection& wide = *doc.GetSection(doc.GetStoryEnd(stMainText));
+  EXPECT_NEAR(wide.GetColumnExtent(0).Width, 8000, 2);
+  EXPECT_NEAR(wide.GetColumnExtent(1).Width, 5704, 2);
+}
+
 TEST(AfterLoad, APageThatOnlyAStyleBeginsGoesWithTheStyle) {
   const std::string styles = "{\\rtf1{\\stylesheet{Normal;}{\\s1\\pagebb Chant;}}a\\par\\sect\\sectd\\sbknone";
   for (const auto& [section, kind] : {std::pair{"", sbContinuous}, {"{\\header h\\par}", sbNextPage}}) {
