@@ -122,7 +122,13 @@ void EndWithBreak(TDoc& content, TBreakKind kind) {
   }
   const int last = content.GetStoryEnd(stMainText);
   content.InsertSectionBreak(kind, {last, content.GetParLength(last) - 1});
+  std::vector<TField*> ending;  // behind the mark that goes
+  for (const auto& [tag, handle] : content.Pars[last + 1]->Content.FieldTags()) {
+    TField* field = TField::FromHandle(handle);
+    if (tag == tkFieldEnd && content.GetFieldRange(*field).Start.Par <= last) ending.push_back(field);
+  }
   content.SetParContent(last + 1, {});
+  for (TField* field : ending) content.InsertMark(*field, true, content.GetParEndPos(last), TDoc::LastMark);
 }
 
 // Perhaps with an empty paragraph behind it, which has no mark.

@@ -44,6 +44,17 @@ TEST(Paste, ATextFileStandsBelowTheWordsBeforeIt) {
   }
 }
 
+TEST(Paste, ABookmarkThatEndsWithACopiedSectionIsWhole) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 un\par deux\sect\sectd {\*\bkmkstart x}trois\par{\*\bkmkend x}})"));
+  doc.Select({{1, 0}, doc.GetParEndPos(2)});
+  const TPasteData copied = CopySelection(doc);
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(Paste(doc, copied));
+  EXPECT_EQ(Outline(doc), "deux§trois§un¶deux§trois¶");
+  EXPECT_EQ(DumpPar(*doc.Pars[1]), "{bookmark}trois{section}{/bookmark}");
+}
+
 TEST(Paste, ATableThatJoinsAnotherKeepsItsWidthInFilesToo) {
   const auto table = [](const char* width, int right) {
     return R"({\rtf1\trowd)" + std::string(width) + "\\cellx" + std::to_string(right) +
