@@ -206,6 +206,7 @@ void TidyUp(TDocFiles& doc) {
   }
   FixLoadedTables(doc);
   FixLoadedShapes(doc);
+  for (const auto& section : doc.Sections) section->PageSetup = PageSetupToWrite(doc, *section);  // on which it shows
   FixContinuousSections(doc);
   for (int i = 0; i < doc.Shapes.Count(); i++) {
     doc.Shapes[i]->Props.SetProp(spShapeType, 75);
@@ -318,8 +319,8 @@ std::string FindLoss(TDocFiles& doc) {
   TTestDoc again;
   again.StateFlags.set(sfEndWithParMark);
   if (!again.LoadBytes(doc.WriteBytes(dfRTF))) return "all of it";
-  // Headers show where they were laid out last, and only a window hides the pages below collapsed headings; tables have
-  // the edges of their columns on pages, not those that the draft view rounds.
+  // Only a window hides the pages below collapsed headings; and tables have the edges of their columns on pages, not
+  // those that the draft view rounds.
   for (TDocFiles* each : {&doc, static_cast<TDocFiles*>(&again)}) {
     DropUnusedHeaders(*each);
     each->EditedField = nullptr;
@@ -327,6 +328,11 @@ std::string FindLoss(TDocFiles& doc) {
     const TExpandedHeadings text(*each);
     each->ResetLayout();
     each->PaginateAll();
+    for (const auto& page : each->Pages) {
+      for (TField* area : {page->HeaderField, page->FooterField}) {
+        if (area) page->LayoutHeaderFooter(area);  // as for painting it
+      }
+    }
   }
   TidyUp(again);
   return FirstDifference(DescribeContent(doc), DescribeContent(again));
