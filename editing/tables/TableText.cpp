@@ -12,6 +12,7 @@
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/tables/TextForTable.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/NewParagraphs.h"
 #include "foundation/managers/Colors.h"
@@ -326,7 +327,10 @@ TFragment IsolateTextForTable(TDocEditing& doc, TFragment range) {
     end.Par++;
   }
   for (int par = end.Par; par >= start.Par; par--) {
-    if (TSection* ended = doc.Pars[par]->GetSectionBreak()) doc.JoinSections(*ended, *doc.GetSection(par + 1));
+    TSection* ended = doc.Pars[par]->GetSectionBreak();
+    if (!ended) continue;
+    doc.JoinSections(*ended, *doc.GetSection(par + 1));
+    SetLevelBesideBreak(doc, par);
   }
   return range;
 }

@@ -796,6 +796,17 @@ TEST(Tables, TextBecomesCells) {
   EXPECT_EQ(doc.Pars.Count(), 6);
 }
 
+TEST(Tables, ABreakInAHeadingsStyleBecomesACellThatIsTheSameInAFile) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  doc.EnsureBuiltinStyle(siHeading1);
+  TDocBuilder(doc).SectionBreak().Par(u"a");
+  doc.Do.ApplyStyle(doc.Styles.IndexOfId(siHeading1));
+  doc.Do.TextToTable(1, ParagraphSeparator);
+  EXPECT_TRUE(doc.IsInTable(0));
+  EXPECT_EQ(FindLoss(doc), "");
+}
+
 TEST(Tables, TheEndOfALineGoesTogetherWithTheRowsBelowIt) {
   const std::string before = "abc./d|e/f|g/h.";
   for (const bool typed : {false, true}) {
