@@ -214,14 +214,17 @@ void TidyUp(TDocFiles& doc) {
   }
 }
 
-// The first section has empty headers as soon as somebody looks for them: as long as nobody writes in them they are as
-// none, also to a file.
+// A section has empty headers as soon as somebody looks for them: as long as nobody writes in them, and they hide no
+// others, they are as none, also to a file.
 void DropUnusedHeaders(TDocFiles& doc) {
-  for (TField*& header : doc.Sections[0]->HeaderFooters) {
-    if (!header || !IsUnusedHeader(doc, *header)) continue;
-    const int par = doc.GetFieldRange(*header).Start.Par;
-    RemoveMarks(doc, {std::exchange(header, nullptr)});
-    doc.TakePars(par, 1);
+  for (const auto& section : doc.Sections) {
+    for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+      TField*& header = section->HeaderFooters[slot];
+      if (!header || !IsUnusedHeader(doc, *header) || section->GetInheritedHeader(slot)) continue;
+      const int par = doc.GetFieldRange(*header).Start.Par;
+      RemoveMarks(doc, {std::exchange(header, nullptr)});
+      doc.TakePars(par, 1);
+    }
   }
 }
 
