@@ -412,6 +412,8 @@ bool IsStopped(TTurn& t, const TAction& action, int asks) {  // 0: nobody stops 
   } catch (const EStopped&) {
     while (lastStep() > before) doc.Undo();
     return true;
+  } catch (const EAbort&) {  // nothing comes of it, as when a note's number is copied into a note
+    return false;
   }
 }
 
