@@ -594,6 +594,16 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   EXPECT_EQ(chosen.Sections[0]->PageSetup.Width, 12000);
 }
 
+TEST(Paste, PiecesOfSeveralSectionsBringThePagesOfNone) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header un\par}a\par b\sect\sectd{\header deux\par}c\par d\par})"));
+  SelectPars(source, {1, 3});
+  Build(target, "¶");
+  ASSERT_TRUE(Paste(target, CopySelection(source)));
+  EXPECT_EQ(Outline(target), "b¶d¶");
+  EXPECT_FALSE(target.Sections[0]->HeaderFooters[hsHeader]);
+}
+
 TEST(Paste, ALetterheadStaysOnThePagesOfWhatComesIn) {
   const std::string end = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 deux\par})";
   const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");

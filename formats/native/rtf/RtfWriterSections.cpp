@@ -39,9 +39,10 @@ constexpr TNoteWords EndnoteWords[] = {
 }  // namespace
 
 bool TRtfWriter::EndsInRange(const TSection& section) const {
-  const int par = std::max(0, section.LastPar);
-  return doc_.GetStory(ranges_[0].Start.Par) == stMainText &&
-         ranges_.Last().End >= doc_.GetParEndPos(std::min(par, doc_.GetStoryEnd(stMainText)));
+  if (doc_.GetStory(ranges_[0].Start.Par) != stMainText) return false;
+  const int par = std::clamp(section.LastPar, 0, doc_.GetStoryEnd(stMainText));
+  return std::ranges::any_of(
+      ranges_, [&](const TFragment& range) { return range.Start.Par <= par && range.End >= doc_.GetParEndPos(par); });
 }
 
 // Whether all of it is copied, not a part. Of several paragraphs at the end of the text nobody needs to select the
