@@ -309,7 +309,7 @@ void ReplaceArgument(std::u16string& code, const std::u16string& old, const std:
 bool IsTaken(TDocModel* target, const std::u16string& name) {
   const TField* own = target ? target->FindBookmark(name) : nullptr;
   const auto* doc = dynamic_cast<const TDocView*>(target);
-  if (!own || !doc || doc->Selection.Count() != 1) return own;
+  if (!own || !doc || !doc->HasSingleSelection()) return own;
   TFragment selected = doc->Selection[0];
   if (selected.End == target->GetParEndPos(selected.End.Par)) selected.End = {selected.End.Par + 1, 0};
   const TFragment place = target->GetFieldRange(*own);

@@ -14,6 +14,7 @@
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/text/Tables.h"
 
@@ -99,6 +100,13 @@ TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
       .Own = true};
 }
 
+// What is selected stays in the text: a copy of it needs other names for its bookmarks.
+std::optional<TPastedContent> ReadFor(TDocFiles& doc, const TDocPos& place, const TPasteData& data) {
+  const TValueScope selection(doc.Selection, TCompoundFragment());
+  const TValueScope caret(doc.Caret, place);
+  return ReadContent(doc, data);
+}
+
 // What was read for one place comes to another. It is read once more when that is of another kind, or when the text has
 // moved: the names of the bookmarks that went are free again.
 void PasteRead(TDocFiles& doc, TPastedContent& content, const TPasteData& data) {
@@ -180,7 +188,7 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
   TPasteData data = leavesTable && cells != ccNone ? Copy(doc, GetCellRuns(doc, cells, false)) : CopySelection(doc);
   data.Select = true;
   doc.Selection = shown;
-  std::optional<TPastedContent> content = ReadContent(doc, data);
+  std::optional<TPastedContent> content = ReadFor(doc, place, data);
   if (!content) return;  // nothing goes that could not come back
   doc.Do.Run(
       daCopyFragmentsTo,
@@ -206,11 +214,11 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
 void DuplicateSelection(TDocFiles& doc) {
   TPasteData data = CopySelection(doc);
   data.Select = true;
-  std::optional<TPastedContent> content = ReadContent(doc, data);
-  if (!content) return;
   TCompoundFragment whole = doc.Selection;
   doc.ExtendOverFollowingCollapsed(whole);
   const TDocPos end = whole[0].End;
+  std::optional<TPastedContent> content = ReadFor(doc, end, data);
+  if (!content) return;
   const auto duplicate = [&] {
     // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again.
     const bool behindMark = end.Offset == doc.GetParLength(end.Par);

@@ -385,6 +385,40 @@ TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
   EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"ici")), MakeParFragment(0, 1, 2));
 }
 
+TEST(Paste, ReferencesInACopyLeadToWhatWasCopiedWithThem) {
+  using TWay = void (*)(TDoc&);
+  const std::pair<const char*, TWay> ways[] = {
+      {"dropped",
+       [](TDoc& doc) {
+         CopySelectionTo(doc, {2, 0}, false);
+       }},
+      {"duplicated", [](TDoc& doc) { DuplicateSelection(doc); }},
+      {"pasted",
+       [](TDoc& doc) {
+         const TPasteData copy = CopySelection(doc);
+         doc.Selection.Reset();
+         doc.Caret = {2, 0};
+         Paste(doc, copy);
+       }},
+  };
+  for (const char* target : {"{\\*\\bkmkstart a}un{\\*\\bkmkend a}", "{\\*\\bkmkstart a}{\\*\\bkmkend a}un"}) {
+    for (const auto& [name, copy] : ways) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes("{\\rtf1 " + std::string(target) +
+                                "\\par voir {\\field{\\*\\fldinst PAGEREF a}{\\fldrslt 1}}\\par fin\\par}"));
+      doc.Select(0, 0, 2, 0);
+      copy(doc);
+      const TList<TField*> references = doc.CollectFields(doc.GetDocumentRange(), fkField, ftPageRef);
+      ASSERT_EQ(references.Count(), 2) << name;
+      for (int i = 0; i < 2; i++) {
+        const TField* bookmark = doc.FindBookmark(ParseBookmarkRefField(references[i]->Code).Bookmark);
+        ASSERT_TRUE(bookmark) << name << target;
+        EXPECT_EQ(doc.GetFieldRange(*bookmark).Start.Par, i * 2) << name << target;
+      }
+    }
+  }
+}
+
 TEST(Paste, TheNameOfABookmarkComesOnceWithTheTextOverWhichItIsPasted) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 {\\*\\bkmkstart ici}un{\\*\\bkmkend ici}\\par deux\\par}"));
