@@ -353,9 +353,9 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
 
 namespace {
 
-// Text comes to the end of pages like its own, and not to the beginning of others; nor of any when it begins no page.
-// Between pages with other headers, a chapter becomes a section where others are.
-TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool behindCover) {
+// Text comes to the end of pages like its own, and not to the beginning of others: to that of its own section only when
+// it begins a page. Between pages with other headers, a chapter becomes a section where others are.
+TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool behindCover, bool inOneSection) {
   if (before > doc.GetStoryEnd(stMainText)) return TMeeting::Text;
   const TSection &section = *doc.GetSection(pars.First), &next = *doc.GetSection(before);
   if (next.FirstPar != before || (before > 0 && !BeginsPage(doc, before)) || doc.GetSection(pars.Last) != &section)
@@ -364,7 +364,7 @@ TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool b
   const bool likeNext = LookAlike(doc, next, section);
   if (front && !behindCover && LookAlike(doc, *front, section)) {
     const bool runsOn = pars.First > 0 && !BeginsPage(doc, pars.First);
-    return runsOn || !likeNext ? TMeeting::EndsPart : TMeeting::Text;
+    return runsOn || !inOneSection ? TMeeting::EndsPart : TMeeting::Text;
   }
   const bool joins = likeNext && (!front || behindCover || !DifferOnlyInHeaders(*front, next));
   return !joins && BeginsSectionAsChapter(doc, before) ? TMeeting::OwnSection : TMeeting::Text;
@@ -397,6 +397,9 @@ void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
   }
 
   const bool followCover = FollowCover(doc_, headings_);
+  std::vector<const TSection*> sections;  // in which they were
+  for (const THeading& heading : headings_) sections.push_back(doc_.GetSection(heading.Par));
+  sections.push_back(nullptr);
   std::vector<int> order(headings_.size() + 1);
   std::iota(order.begin(), order.end(), 0);
   for (const auto& [first, next] : units) {
@@ -416,7 +419,10 @@ void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
     const TParBlock pars{parOf(from), last};
     const bool behindCover = *before == 0 && followCover;
     const int par = parOf(before);
-    MoveKeepingPages(doc_, pars, par, endsPart ? TMeeting::EndsPart : FindMeeting(doc_, pars, par, behindCover));
+    const auto sectionOf = [&](int heading) { return sections[static_cast<size_t>(heading)]; };
+    const bool inOneSection = sectionOf(first) == sectionOf(*before);
+    MoveKeepingPages(doc_, pars, par,
+                     endsPart ? TMeeting::EndsPart : FindMeeting(doc_, pars, par, behindCover, inOneSection));
     if (before < from)
       std::rotate(before, from, to);
     else

@@ -2,6 +2,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"
+#include "editing/text/JoinedSections.h"
 
 TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages) {
   for (const auto value : {&TPageSetup::LineNumberInterval, &TPageSetup::LineNumberDistance,
@@ -77,6 +78,9 @@ void GiveBreak(TDocEditing& doc, int from, int to) {
   const TContentItem mark = EndMarkOf(*doc.Pars[from]);
   ReplaceEndMark(doc, from, tkChar, scParEnd);  // first: a section has one break
   ReplaceEndMark(doc, to, mark.Kind, mark.Value);
+  const uint32_t reason = doc.Pars[from]->Flags & pfEndsForOthers;
+  doc.Pars[from]->Flags &= ~uint32_t{pfEndsForOthers};
+  doc.Pars[to]->Flags = (doc.Pars[to]->Flags & ~uint32_t{pfEndsForOthers}) | reason;
 }
 
 bool SharesTextEvenly(const TSection& section) {

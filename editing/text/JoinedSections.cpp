@@ -18,6 +18,10 @@ bool LeavesNothing(const TDocEditing& doc, const TSection& section, const TDocPo
   return true;
 }
 
+bool EndsForOthers(const TDocEditing& doc, const TSection& section) {
+  return doc.Pars[section.LastPar]->Has(pfEndsForOthers);
+}
+
 }  // namespace
 
 TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, bool deletes) {
@@ -34,19 +38,28 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, bool deletes) {
   return range;
 }
 
-void JoinWhereOthersWere(TDocEditing& doc) {
-  TDocPos caret = doc.GetPostActions().Caret;
-  for (size_t i = doc.Sections.size() - 1; i-- > 0;) {
-    doc.UpdateSectionRanges();
-    TSection &section = *doc.Sections[i], &next = *doc.Sections[i + 1];
+TTextAroundOthers::TTextAroundOthers(TDocEditing& doc) : doc_(doc) {
+  doc.UpdateSectionRanges();
+  for (size_t i = 0; i + 1 < doc.Sections.size(); i++) {
+    const TSection &section = *doc.Sections[i], &next = *doc.Sections[i + 1];
+    if (EndsForOthers(doc, section) && LookAlike(doc, section, next)) alike_.emplace(&section, &next);
+  }
+}
+
+void TTextAroundOthers::Join() const {
+  TDocPos caret = doc_.GetPostActions().Caret;
+  for (size_t i = doc_.Sections.size() - 1; i-- > 0;) {
+    doc_.UpdateSectionRanges();
+    TSection &section = *doc_.Sections[i], &next = *doc_.Sections[i + 1];
     const int par = section.LastPar;
-    if (!doc.Pars[par]->Has(pfEndsForOthers) || next.PageNumberStart >= 0 || !LookAlike(doc, section, next)) continue;
-    doc.JoinSections(next, section);
-    if (!doc.Pars[par]->Has(pfAddedForOthers) || doc.GetParLength(par) > 1 || doc.IsInTable(par + 1)) continue;
-    doc.DeleteText(MakeFragment(par, 0, par + 1, 0));
+    if (!EndsForOthers(doc_, section) || alike_.contains({&section, &next})) continue;
+    if (next.PageNumberStart >= 0 || !LookAlike(doc_, section, next)) continue;
+    doc_.JoinSections(next, section);
+    if (!doc_.Pars[par]->Has(pfAddedForOthers) || doc_.GetParLength(par) > 1 || doc_.IsInTable(par + 1)) continue;
+    doc_.DeleteText(MakeFragment(par, 0, par + 1, 0));
     caret.Par -= caret.Par > par;
   }
-  doc.GetPostActions().Caret = caret;
+  doc_.GetPostActions().Caret = caret;
 }
 
 void LeaveLastSections(TDocEditing& doc, int par) {
@@ -66,6 +79,7 @@ TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc
     going_.push_back(doc.Sections[static_cast<size_t>(i)].get());
   if (going_.empty()) return;
 
+  around_.emplace(doc);
   annex_.emplace(doc, *remaining_, !std::ranges::all_of(going_, &TSection::IsAnnex));
   const TSection& first = *going_[0];
   pictures_ = GetPictureColumns(doc, first.FirstPar, remaining_->LastPar);
@@ -130,7 +144,7 @@ int TJoinedSections::Join() {
   const int end = doc_.GetStoryEnd(stMainText);
   if (beginsPage_) BeginPageBehind(doc_, beginsPage_->first, beginsPage_->second);
   FitPictures(doc_, pictures_);
-  JoinWhereOthersWere(doc_);
+  around_->Join();
   return doc_.GetStoryEnd(stMainText) - end;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -18,8 +19,18 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, bool deletes = fa
 // On the last paragraph of a section that ends there only because other pages have come into its text, and on an empty
 // one that was added for what came, behind a table or in the place of a page break. They join the flags of TParFlag.
 enum TSectionEndFlag : uint32_t { pfEndsForOthers = 0x10000, pfAddedForOthers = 0x20000 };
-// When they have gone, the text is one section again.
-void JoinWhereOthersWere(TDocEditing& doc);
+
+// When they have gone, the text is one section again. Made before they go: sections that came with pages like those of
+// the text are still there.
+class TTextAroundOthers {
+ public:
+  explicit TTextAroundOthers(TDocEditing& doc);
+  void Join() const;
+
+ private:
+  TDocEditing& doc_;
+  std::set<std::pair<const TSection*, const TSection*>> alike_;  // one that ends for the next, which looks like it
+};
 
 // The text from a paragraph on is about to go. The last sections, whose breaks stand in front of them, go along; behind
 // columns the break stays.
@@ -44,4 +55,5 @@ class TJoinedSections {
   TSectionSettings settings_;
   TPictureColumns pictures_;
   std::optional<TAnnexWithoutHost> annex_;
+  std::optional<TTextAroundOthers> around_;
 };

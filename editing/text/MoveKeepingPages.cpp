@@ -239,8 +239,9 @@ void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, TMeeting mee
   const auto hasTitle = [](const auto& section) { return section->PageSetup.TitlePage == 1; };
   const bool isOnly = hasTitle(doc.Sections[0]) && std::ranges::count_if(doc.Sections, hasTitle) == 1;
   const bool changesFirst = pars.First == 0 || before == 0;
+  const TTextAroundOthers around(doc);
   Move(doc, pars, before, meeting);
-  JoinWhereOthersWere(doc);
+  around.Join();
   if (!changesFirst || !isOnly) return;
   // Whatever the text begins with: its first page is the title, or the one without a number.
   doc.UpdateSectionRanges();

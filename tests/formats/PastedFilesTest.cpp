@@ -5,6 +5,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/generated/StaleTables.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/places/Outline.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
@@ -337,6 +338,31 @@ TEST(Paste, SectionsThatComeIntoAnotherPartIt) {
     const TPasteData copy = CopySelection(doc);
     doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
     EXPECT_EQ(Outcome(doc, [&] { Paste(doc, copy); }), "a§b§c§a§b§d¶") << header;
+  }
+}
+
+TEST(Paste, ASectionThatHasComeStaysOneWhereverOtherChaptersGo) {
+  TDoc doc;
+  std::string text = R"({\rtf1\paperw11906\paperh16838)";
+  for (const std::string end : {"a\\par", "b\\sect", "c\\sect\\sectd\\lndscpsxn\\pgwsxn16838\\pghsxn11906",
+                                "w\\sect\\sectd", "d\\par", "e\\par}"})
+    text += R"(\pard\outlinelevel)" + std::to_string(end[0] == 'w') + " " + end;
+  ASSERT_TRUE(doc.LoadBytes(text));
+  doc.Select({{2, 0}, {4, 0}});
+  CopySelectionTo(doc, {1, 0}, true);
+  const std::string before = Outline(doc);
+  EXPECT_EQ(before, "a§c§w§b§d¶e¶");
+  const std::tuple<int, int, const char*> moves[] = {
+      {5, 4, "a§c§w§b¶e§d¶"}, {1, 5, "a¶b§d§c§w§e¶"}, {4, 1, "a¶*¶d§c§w§b§e¶"}, {5, 1, "a¶e§c§w§b§d¶"}};
+  for (const auto& [chapter, place, after] : moves) {
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SetFolded(1, true);
+    outline.SelectOnly(chapter);
+    outline.MoveBefore(place);
+    EXPECT_EQ(Outline(doc), after);
+    doc.Undo();
+    EXPECT_EQ(Outline(doc), before);
   }
 }
 
