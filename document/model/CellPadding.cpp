@@ -13,11 +13,11 @@ void TakeCellPadding(TRowFormat& row, const TRowFormat& first) {
   row.CellPadding = first.CellPadding;
 }
 
-void JoinCellPadding(TRowFormat& row, const TRowFormat& beside) {
+void JoinCellPadding(TRowFormat& row, const TRowFormat& beside, int from) {
   if (row.CellPadding == beside.CellPadding) return;
   row.CellPadding = beside.CellPadding;
   for (size_t c = 0; c < row.Cells.size(); c++) {
-    const TTableCell& column = beside.Cells[std::min(c, beside.Cells.size() - 1)];
+    const TTableCell& column = beside.Cells[std::min(static_cast<size_t>(from) + c, beside.Cells.size() - 1)];
     for (size_t side = 0; side < row.CellPadding.size(); side++) {
       if (row.Cells[c].Padding[side] == Unset) row.Cells[c].Padding[side] = column.Padding[side];
     }

@@ -7,6 +7,7 @@
 #include <ranges>
 #include <set>
 
+#include "document/model/CellPadding.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/tables/TableBands.h"
@@ -376,7 +377,7 @@ int InsertCopied(TDocFiles& doc, TTableDraft::TRow& row, int32_t edge, TCopiedRo
     copied.Cells[static_cast<size_t>(copied.Across)] = {};
     if (!inside && (c == index || c == index - 1)) across = c;
   }
-  const TRowFormat& from = copied.Format;
+  TRowFormat& from = copied.Format;
   if (across >= 0 && std::ranges::all_of(copied.Texts, &std::u16string::empty)) {
     row.MoveEdges(across, from.Cells.back().RightEdge - from.LeftEdge);
     copied.Cells.clear();
@@ -386,6 +387,7 @@ int InsertCopied(TDocFiles& doc, TTableDraft::TRow& row, int32_t edge, TCopiedRo
     PartCell(row, index, edge);
     index++;
   }
+  JoinCellPadding(from, row, std::max(0, index - 1));
   for (int c = 0; c < from.CellCount(); c++) {
     row.InsertCell(index + c, {}, row.Text(std::max(0, index + c - 1)).Blank(), CellWidth(from, c));
     TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
@@ -393,19 +395,26 @@ int InsertCopied(TDocFiles& doc, TTableDraft::TRow& row, int32_t edge, TCopiedRo
   return index;
 }
 
-// The rows below the copied ones get empty cells, lest theirs leave the columns.
-void AddEmptyRows(std::vector<TCopiedRow>& copied, const TTable& table, int32_t edge) {
+// The rows above and below the copied ones, which come to the given one, get empty cells, lest theirs leave the
+// columns.
+void AddEmptyRows(std::vector<TCopiedRow>& copied, size_t first, const TTable& table, int32_t edge) {
   const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
   const TRowFormat columns = std::ranges::max_element(copied, {}, countCells)->Format;
-  for (size_t i = copied.size(); i < table.Rows.size(); i++) {
+  std::vector<TCopiedRow> all;
+  for (size_t i = 0; i < std::max(first + copied.size(), table.Rows.size()); i++) {
+    if (i >= first && i < first + copied.size()) {
+      all.push_back(std::move(copied[i - first]));
+      continue;
+    }
     const TRowFormat& row = *table.Rows[i].Row;
     TTableCell look = row.Cells[static_cast<size_t>(std::min(CellBehind(row, edge), row.CellCount() - 1))];
     look.VMerged = look.VMergeFirst = false;
-    TCopiedRow& empty = copied.emplace_back();
+    TCopiedRow& empty = all.emplace_back();
     empty.Format = columns;
     for (TTableCell& cell : empty.Format.Cells) TakeLook(cell, look);
     empty.Texts.resize(columns.Cells.size());
   }
+  copied = std::move(all);
 }
 
 // Where no value that comes in is bold, italic or coloured, each stays so as the one was that it replaces.
@@ -773,6 +782,7 @@ int TCellPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& 
     const auto column = static_cast<size_t>(starts.back());
     TTableCell cell;
     if (content_.Filling) cell = row.Cell(beside);
+    cell.Padding = row.Cell(beside).Padding;
     cell.VMerged = cell.VMergeFirst = false;
     row.InsertCell(at, cell, row.Text(beside).Blank(),
                    content_.Filling ? row.CellWidth(beside) : from[column + 1] - from[column]);
@@ -835,8 +845,9 @@ void TCellPaster::PasteCells() {
       indexes.push_back(0);
       continue;
     }
-    const TRowFormat looks = copied[i].Format;
+    TRowFormat looks = copied[i].Format;
     const int index = indexes.emplace_back(LayOverRow(row, columns, from, copied[i]));
+    JoinCellPadding(looks, row, index);
     for (int c = 0; c < looks.CellCount() && !content_.Filling; c++) {
       TTableCell &cell = row.Cell(index + c), look = looks.Cells[static_cast<size_t>(c)];
       // What goes into a merged cell leaves it whole, unless more comes below.
@@ -849,7 +860,7 @@ void TCellPaster::PasteCells() {
   FillRows(before.First, first, indexes, copied);
 }
 
-// --- As new columns. These go through the whole table, whichever row the caret is in.
+// --- As new columns. These go through the whole table, whichever row the caret is in. Lower ones begin in this row.
 
 void TCellPaster::PasteNewColumns() {
   TValues texts = CopiedTexts(content_);
@@ -858,24 +869,25 @@ void TCellPaster::PasteNewColumns() {
   FindCellsAcross(copied);
 
   const TTable before = doc_.GetTable(doc_.Caret.Par);
-  // The title over this table goes over them, too, where they bring none.
-  const TTable::TRow& top = before.Rows[0];
-  if (copied[0].Across < 0 && copied.size() < before.Rows.size() && top.Row->CellCount() == 1 &&
-      before.Rows[1].Row->CellCount() > 1) {
-    TCopiedRow title;
-    title.Format = copied[0].Format;
-    title.Format.Cells.erase(title.Format.Cells.begin(), title.Format.Cells.end() - 1);
-    title.Cells.resize(1);
-    title.Texts = {GetTextOfCell(doc_, before.Cells[static_cast<size_t>(top.FirstCell)].First)};
-    title.Across = 0;
-    copied.insert(copied.begin(), std::move(title));
-  }
   const TTable::TCell& caret = before.CellAt(doc_.Caret.Par);
   int32_t edge = before.Rows[static_cast<size_t>(caret.Row)].Row->CellLeft(caret.Index);
   for (const TTable::TRow& row : before.Rows) {  // whose rows needn't begin at the same place
     if (caret.Index == 0) edge = std::min(edge, row.Row->LeftEdge);
   }
-  AddEmptyRows(copied, before, edge);
+  // The title over this table goes over them, too, where they bring none.
+  const TTable::TRow& top = before.Rows[0];
+  const bool bringTitle = copied[0].Across >= 0;
+  const bool underTitle = !bringTitle && copied.size() < before.Rows.size() && top.Row->CellCount() == 1 &&
+                          before.Rows[1].Row->CellCount() > 1;
+  const bool areLower = !bringTitle && copied.size() + underTitle < before.Rows.size();
+  AddEmptyRows(copied, static_cast<size_t>(std::max<int>(underTitle, areLower ? caret.Row : 0)), before, edge);
+  if (underTitle) {
+    TCopiedRow& title = copied[0];
+    title.Format.Cells.erase(title.Format.Cells.begin(), title.Format.Cells.end() - 1);
+    title.Cells.resize(1);
+    title.Texts = {GetTextOfCell(doc_, before.Cells[static_cast<size_t>(top.FirstCell)].First)};
+    title.Across = 0;
+  }
   for (size_t i = 0; i < copied.size(); i++) {
     const int count = before.Rows[std::min(i, before.Rows.size() - 1)].Row->CellCount();
     if (count + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
@@ -904,6 +916,7 @@ void TCellPaster::FillCellsWithCells() {
   std::vector<int> columns;
   for (TCopiedRow& row : rows) {
     const size_t before = pieces.size();
+    if (!cells.empty()) JoinCellPadding(row.Format, *doc_.GetTableRow(cells[0].First), cells[0].Index);
     for (size_t c = 0; c < row.Cells.size(); c++) {
       const TTableCell& look = row.Format.Cells[c];  // a line of cells comes without those that a merge hides
       if (isBlock || !look.IsMergeContinuation()) pieces.emplace_back(look, std::move(row.Cells[c]));

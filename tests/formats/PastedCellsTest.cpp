@@ -458,6 +458,43 @@ TEST(Paste, ColumnsWithoutATitleComeBelowThatOfTheTable) {
   }
 }
 
+TEST(Paste, LowerColumnsBeginInTheRowOfTheCaret) {
+  for (const auto& [par, result] : {std::pair(0, "2|a|b|c|/4|d|e|f|/|g|h|i|/end¶"),
+                                    {4, "|a|b|c|/2|d|e|f|/4|g|h|i|/end¶"},
+                                    {8, "|a|b|c|/|d|e|f|/2|g|h|i|/4||||/end¶"}}) {
+    TDoc source, target;
+    Build(source, Digits);
+    SelectPars(source, {1, 4});
+    Build(target, Letters);
+    target.Caret = {par, 0};
+    EXPECT_EQ(Outcome(target, [&] { Paste(target, CopySelection(source)); }), result);
+  }
+}
+
+// Whose rows say nothing of it, but their cells do.
+TEST(Paste, TextInPastedCellsStandsAsFarFromTheLinesAsThatOfTheTable) {
+  const auto write = [](const std::string& row, const std::string& cell) {
+    const std::string cells = row + cell + "\\cellx1000" + cell + "\\cellx2000\\intbl a\\cell b\\cell\\row ";
+    return "{\\rtf1" + cells + cells + "\\pard end\\par}";
+  };
+  for (const auto& [mode, selects] : {std::pair(pmCells, false), {pmNewColumns, false}, {pmPaste, true}}) {
+    TDoc source, target;
+    ASSERT_TRUE(source.LoadBytes(write("\\trowd\\trgaph108", "")));
+    ASSERT_TRUE(target.LoadBytes(write("\\trowd\\trgaph0", "\\clpadt90\\clpadft3\\clpadr90\\clpadfr3")));
+    SelectPars(source, {1, 4});
+    TPasteData data = CopySelection(source);
+    data.Mode = mode;
+    target.Caret = {1, 0};
+    if (selects) SelectPars(target, {1, 4});
+    Paste(target, data);
+    for (const TTable::TRow& row : target.GetTable(0).Rows) {
+      for (int cell = 0; cell < row.Row->CellCount(); cell++) {
+        EXPECT_EQ(row.Row->CellPaddingAt(cell, sideLeft), 90) << mode << cell;
+      }
+    }
+  }
+}
+
 TEST(Paste, CellsWithoutAFontTakeThatOfTheirPlace) {
   const std::string cells = R"({\rtf\ansi{\trowd\cellx715\cellx1599\pard\plain\intbl\qr 1\cell\b 2\cell\row}})";
   const std::string form = R"({\rtf1{\fonttbl{\f0 Times New Roman;}{\f1 Arial;}}\f1\fs18 a\par)"
