@@ -58,6 +58,11 @@ struct TExtent {
   int32_t Width() const { return Right - Left; }
 };
 
+// The text of a table's cells may be as wide as other text: by this much it may be wider itself.
+int32_t OuterPadding(const TRowFormat& row) {
+  return row.CellPaddingAt(0, sideLeft) + row.CellPaddingAt(row.CellCount() - 1, sideRight);
+}
+
 // A table with a relative width goes on having one: the share that it takes now, or the one asked for. It shrinks
 // rather than grow beyond the text; so does any other that gets more columns, lest the last ones leave the paper.
 void KeepWidth(const TList<TTableRow*>& rows, TWantedFormats& wanted) {
@@ -89,10 +94,7 @@ void KeepWidth(const TList<TTableRow*>& rows, TWantedFormats& wanted) {
     target = MulDiv(room, share, FullTableWidth);
   } else {
     target = std::max(room, before.Width());
-    // The text of its cells may be as wide as other text.
-    const int32_t padding =
-        rows[0]->CellPaddingAt(0, sideLeft) + rows[0]->CellPaddingAt(rows[0]->CellCount() - 1, sideRight);
-    if (!moreColumns || width <= std::max(target, room + padding)) return;
+    if (!moreColumns || width <= std::max(target, room + OuterPadding(*rows[0]))) return;
   }
   for (TTableRow* row : rows) {
     TRowFormat& format = wanted.try_emplace(row, *row).first->second;
@@ -178,9 +180,7 @@ void LetWideTablesFollow(TDocEditing& doc, int first, int last, const TSectionFo
     }
     if (follows) continue;
     GetFittedTable(doc, par);
-    // The text of its cells may be as wide as other text.
-    const int32_t room = rows[0]->AvailableWidth, padding = rows[0]->CellPaddingAt(0, sideLeft) +
-                                                            rows[0]->CellPaddingAt(rows[0]->CellCount() - 1, sideRight);
+    const int32_t room = rows[0]->AvailableWidth, padding = OuterPadding(*rows[0]);
     if (extent.Width() <= width + padding || extent.Width() > room + padding) continue;
     TRowFormats formats;
     for (TTableRow* row : rows) {
