@@ -12,6 +12,7 @@
 #include "editing/places/CollapsedText.h"
 #include "editing/places/FastPlaces.h"
 #include "editing/places/RecentPlaces.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/Languages.h"
 #include "editing/text/WholeParagraphs.h"
@@ -256,6 +257,9 @@ void TDocActions::InsertBlock(const TTextBlock& block, TInsertFlags flags) {
   Run(daInsertBlock, [&] {
     if (block.Pars.empty()) DeselectLastMark(doc_);
     doc_.InsertBlockAtCaret(block, flags);
+    const int last = std::min(doc_.Caret.Par, doc_.Pars.Count() - 1);
+    for (int par = std::max(0, last - static_cast<int>(block.Pars.size())); par <= last; par++)
+      SetLevelBesideBreak(doc_, par);
   });
 }
 

@@ -597,6 +597,19 @@ TEST(Deleting, TextTypedInThePlaceOfTheLastChapterIsText) {
   EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], BodyText);
 }
 
+TEST(Typing, ABlockBehindAHeadingLeavesItsBreakAlone) {
+  TTestDoc doc;
+  for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
+  TDocBuilder(doc).Text(u"Titre").SectionBreak().Par(u"z");
+  doc.Do.ApplyStyle(doc.Styles.IndexOfId(siHeading1));
+  doc.SetCaretAt(0, 5);
+  TTextBlock block;
+  block.EndPar();
+  doc.Do.InsertBlock(block);
+  EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], 0);
+  EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], BodyText);
+}
+
 TEST(Deleting, EverythingLeavesAPlainParagraph) {
   TTestDoc doc;
   for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);

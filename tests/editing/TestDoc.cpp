@@ -233,8 +233,8 @@ void DropUnusedHeaders(TDocFiles& doc) {
 std::string DescribeContent(TDocFiles& doc) {
   const auto place = [&](TDocPos pos) {
     const TStory story = doc.GetStory(pos.Par);
-    while ((story == stMainText || doc.IsInTable(pos.Par)) && pos.Par + 1 < doc.Pars.Count() &&
-           (pos.Offset == doc.GetParLength(pos.Par) || doc.IsRowEnd(pos.Par))) {
+    while ((story == stMainText || pos.Par < doc.GetAreaEnd(pos.Par) || doc.IsInTable(pos.Par)) &&
+           pos.Par + 1 < doc.Pars.Count() && (pos.Offset == doc.GetParLength(pos.Par) || doc.IsRowEnd(pos.Par))) {
       pos = {pos.Par + 1, 0};
     }
     if (story != stMainText) pos.Offset = std::min(pos.Offset, doc.GetParLength(pos.Par) - 1);
