@@ -12,6 +12,7 @@
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -67,10 +68,11 @@ bool CountAlike(const TAutoList& list, int level, const TPlaceInList& other) {
          CountNumbers(list, level) == 1 && CountNumbers(*other.List, other.Level) == 1;
 }
 
-// What the numbers of a level say beside themselves.
+// What the numbers of a level say beside themselves. "Article 1." and "Article 1 –" are of one kind.
 std::u16string LookOf(const TAutoList& list, int level, TStrand strand) {
   std::u16string text = list.Level(level).NumberText;
   std::ranges::replace(text, static_cast<char16_t>(level), u'\0');
+  if (strand == snWords) std::erase_if(text, [](char16_t c) { return c >= TAutoList::LevelCount && !IsCharAlphaW(c); });
   return text + static_cast<char16_t>(list.Level(level).NumberStyle) + static_cast<char16_t>(strand);
 }
 

@@ -5,10 +5,10 @@
 namespace {
 
 // Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar; "s" a step by its style; E an
-// exercise and "e" one of another list, F a figure whose style numbers it, "f" one where that has no number; H a
-// heading, "t" text. W is a word of a dictionary and "x" its example "1.", N one without a number and "y" its example,
-// each two levels of one list. C, S and P are headings of three levels with numbers, "c" and "p" those of another list,
-// T is a title.
+// exercise, "e" one of another list and D "E1-" of a third, F a figure whose style numbers it, "f" one where that has
+// no number; H a heading, "t" text. W is a word of a dictionary and "x" its example "1.", N one without a number and
+// "y" its example, each two levels of one list. C, S and P are headings of three levels with numbers, "c" and "p" those
+// of another list, T is a title.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -21,14 +21,16 @@ std::string Write(std::string_view pars) {
                     level("0", R"(\'02F\'00)", 0) + R"(\listid4}{\list)" + level("23", R"(\'01-)", 360) +
                     level("0", R"(\'02\'01.)", 720) + R"(\listid5}{\list)" + level("255", R"(\'00)", 360) +
                     level("0", R"(\'02\'01.)", 720) + R"(\listid6})";
-  rtf += R"({\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid9})";
+  rtf += R"({\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid9}{\list\listsimple)" +
+         level("0", R"(\'03E\'00-)", 0) + R"(\listid10})";
   for (const std::string id : {"7", "8"}) {
     rtf += R"({\list)" + level("0", R"(\'02C\'00)", 0) + level("0", R"(\'04S\'00.\'01)", 0) +
            level("0", id == "7" ? R"(\'06P\'00.\'01.\'02)" : R"(\'05\'00-\'01-\'02)", 0) + R"(\listid)" + id + "}";
   }
   rtf += R"(}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
          R"({\listoverride\listid4\ls4}{\listoverride\listid5\ls5}{\listoverride\listid6\ls6})"
-         R"({\listoverride\listid7\ls7}{\listoverride\listid8\ls8}{\listoverride\listid9\ls9}})"
+         R"({\listoverride\listid7\ls7}{\listoverride\listid8\ls8}{\listoverride\listid9\ls9})"
+         R"({\listoverride\listid10\ls10}})"
          R"({\stylesheet{Normal;}{\s6 Title;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
          std::string(numbersFigures ? R"(\ls4)" : "") +
          R"( caption;}{\s3\outlinelevel0 heading 1;}{\s4\outlinelevel1 heading 2;}{\s5\outlinelevel2 heading 3;}})";
@@ -39,6 +41,7 @@ std::string Write(std::string_view pars) {
     if (par == 's') rtf += R"(\s1\ls2\fi-360\li360)";
     if (par == 'E') rtf += R"(\ls3)";
     if (par == 'e') rtf += R"(\ls9)";
+    if (par == 'D') rtf += R"(\ls10)";
     if (par == 'F') rtf += R"(\s2\ls4)";
     if (par == 'f') rtf += R"(\s2)";
     if (par == 'W') rtf += R"(\ls5\fi-360\li360)";
@@ -151,22 +154,27 @@ TEST(Numbers, OfChaptersBeginAnewWhereTheyDidAlsoWhenTheirStyleNumbersThem) {
 // A chapter is copied from a contract; its first number is written as several programs do.
 TEST(Numbers, GoOnBehindAHeadingWhenTheyDidWhereTheyWereCopied) {
   const struct {
+    const char* There;
     int First, Last;
     const char *Label, *Written, *Numbers;
-  } cases[] = {{0, 3, "E1", "E1", "E1E2E1E2"},
-               {3, 5, "E3", "E3", "E1E2E3"},
-               {3, 5, "E3", R"(E\'a03\tab)", "E1E2E3"},
-               {3, 5, "E3", R"({\fs20 E\~3})", "E1E2E3"}};
+  } cases[] = {{"HEE|t", 0, 3, "E1", "E1", "E1E2E1E2"},
+               {"HEE|t", 3, 5, "E3", "E3", "E1E2E3"},
+               {"HEE|t", 3, 5, "E3", R"(E\'a03\tab)", "E1E2E3"},
+               {"HEE|t", 3, 5, "E3", R"({\fs20 E\~3})", "E1E2E3"},
+               {"|HDHE", 3, 5, "E3", "E3", "E1E1-E1"}};  // where they begin anew
   for (const auto& test : cases) {
+    std::string there = test.There;
+    const auto place = static_cast<int>(there.find('|'));
+    there.erase(static_cast<size_t>(place), 1);
     TDoc contract, doc;
     ASSERT_TRUE(contract.LoadBytes(Write("HEEHEt")));
-    ASSERT_TRUE(doc.LoadBytes(Write("HEEt")));
+    ASSERT_TRUE(doc.LoadBytes(Write(there)));
     contract.Select({{test.First, 0}, {test.Last, 0}});
     TPasteData copy = CopySelection(contract);
     const size_t label = copy.Data.find(test.Label, copy.Data.find(R"({\listtext)"));
     ASSERT_NE(label, copy.Data.npos);
     copy.Data.replace(label, 2, test.Written);
-    doc.SetCaretAt(3, 0);
+    doc.SetCaretAt(place, 0);
     ASSERT_TRUE(Paste(doc, copy));
     EXPECT_EQ(NumbersOf(doc), test.Numbers) << test.Written;
   }
