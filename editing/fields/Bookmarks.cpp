@@ -11,7 +11,6 @@
 #include "editing/text/CaretScope.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
-#include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -25,7 +24,7 @@ void InsertBookmark(TDocEditing& doc, std::u16string_view name) {
   std::u16string next(name);
   for (int i = 0, number = 2; i < ranges.Count(); i++) {
     bookmarks.push_back(doc.NewField(fkBookmark, 0, next));
-    do next = std::u16string(name) + u"_" + Utf8ToWide(std::to_string(number++));
+    do next = NumberedBookmarkName(name, number++);
     while (doc.FindBookmark(next));
   }
   MarkPlaces(doc, ukBookmark, {ranges.begin(), ranges.end()}, bookmarks);

@@ -47,6 +47,10 @@ TEST(Bookmarks, NoNameIsLongerThanOtherProgramsRead) {
     EXPECT_FALSE(doc.FindBookmark(name));
     doc.Do.InsertBookmark(name);
   }
+  doc.Mark(MakeParFragment(0, 0, 2));
+  doc.Selection.Add(MakeParFragment(0, 3, 11));
+  doc.Do.InsertBookmark(MakeBookmarkName(doc, doc.GetParRange(0)));
+  for (const std::u16string& name : GetBookmarkNames(doc)) EXPECT_EQ(name.size(), MaxBookmarkNameLength);
 }
 
 TEST(Bookmarks, EachRangeGetsOneAndTheWayThroughThemWraps) {
