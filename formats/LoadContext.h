@@ -86,6 +86,7 @@ struct TLoadContext {
   std::unordered_map<int32_t, TShownNumber> ShownNumbers;    // by the handles of the lists made of them
   bool StylesHoldOwnSettings = true;  // else their full formats, which are cut down to what differs from their base
   bool ParsNameTheirLists = false;    // else a style that has a list imposes it
+  bool StylesNameNoLists = false;     // those of LibreOffice in RTF: only their paragraphs say that they are numbered
   std::unordered_map<const TShape*, SIZE> LinkedPictureSizes;  // as the file states them
   std::set<uint32_t> UncountedFields;  // handles of those that number their paragraph, and came without the number
   std::map<std::u16string, std::u16string> Variables;  // of the document, by their names in lower case

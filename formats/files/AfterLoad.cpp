@@ -63,6 +63,7 @@ void BringInOrder(TLoadContext& context) {
   for (const auto& list : doc.AutoLists) list->OldNumbering |= !context.ListsRead && ownFormat;
   if (std::ranges::any_of(doc.AutoLists, [](const auto& list) { return list->OldNumbering; }))
     MergeOldStyleLists(context);
+  if (context.StylesNameNoLists) NumberHeadingStyles(doc);
   for (const auto& list : doc.AutoLists) {
     for (TListLevel& level : list->Levels) {
       for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {

@@ -23,6 +23,7 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target = nullptr);  // also apa
 void NormalizeLoadedStyles(TLoadContext& context);
 void JoinListInstances(TLoadContext& context);  // ListsAfterLoad.cpp
 void MergeOldStyleLists(TLoadContext& context);
+void NumberHeadingStyles(TDocFiles& doc);        // whose headings all are
 void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
 void FixNoteMarks(TLoadContext& context);    // how references look, by CharStyles; fkNoteMark in the notes that lack it
 void FixNoteReferences(TDocFiles& doc);      // LibreOffice names the number of a note like any text

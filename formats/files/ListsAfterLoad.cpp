@@ -1,8 +1,10 @@
 // The lists that files describe become those that the document counts: each for itself.
 #include <algorithm>
+#include <map>
 #include <optional>
 
 #include "document/model/ListCounters.h"
+#include "editing/formatting/ListItems.h"
 #include "formats/files/AfterLoad.h"
 #include "foundation/text/Encoding.h"
 
@@ -51,6 +53,20 @@ void JoinListInstances(TLoadContext& context) {
     const TAutoList& list = *lists.back().List;
     counters.Count(list, level, number);
     par.Format.Set(ppList, static_cast<int32_t>(list.Handle()));
+  }
+}
+
+void NumberHeadingStyles(TDocFiles& doc) {
+  std::map<int32_t, const TPar*> numbered;  // by style, the first heading: null when they are not numbered alike
+  for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
+    const TPar& par = *doc.Pars[i];
+    if (par.Length() < 2 || !par.GetStyle()->IsHeading() || StyleHasList(par)) continue;
+    const TPar*& first = numbered.try_emplace(par.Format[ppStyle], &par).first->second;
+    if (first && (!par.GetList() || !ShowsNumbers(par.Format) || LevelOf(par) != LevelOf(*first))) first = nullptr;
+  }
+  for (const auto& [style, heading] : numbered) {
+    if (!heading) continue;
+    for (const TParProp prop : {ppList, ppListLevel}) doc.Styles[style]->ParFormat.Set(prop, heading->Format[prop]);
   }
 }
 

@@ -575,6 +575,19 @@ TEST(RtfReader, LibreOfficeSaysTheLevelOfAnItemByItsIndents) {
   }
 }
 
+TEST(RtfReader, LibreOfficeNumbersTheParagraphsOfAHeadingsStyleAndNotTheStyle) {
+  for (const auto& [generator, second, numbered] :
+       {std::tuple("LibreOffice/7.4", "\\ls1", true), {"LibreOffice/7.4", "", false}, {"Other", "\\ls1", false}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(std::string(R"({\rtf1{\stylesheet{\s0 Normal;}{\s1\outlinelevel0 heading 1;}})"
+                                          R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;})"
+                                          R"({\levelnumbers\'01;}}\listid1}}{\*\listoverridetable)"
+                                          R"({\listoverride\listid1\ls1}}{\*\generator )") +
+                              generator + R"(}\pard\s1\ls1 a\par\pard\s0 b\par\pard\s1)" + second + R"( c\par})"));
+    EXPECT_EQ(doc.Pars[0]->GetStyle()->HasList(), numbered) << generator << second;
+  }
+}
+
 TEST(RtfReader, LibreOfficeEndsParagraphsBeforeTheirSectionAndBehindTheirField) {
   for (const auto& [generator, pars, alignment] : {std::tuple("LibreOffice/7.4", 3, paRight), {"Other", 4, paCenter}}) {
     TDoc doc;

@@ -101,6 +101,7 @@ TRtfReader::TRtfReader(TLoadContext& context)
   constexpr size_t aboveText = 200'000;
   fromLibreOffice_ =
       std::string_view(at_, end_).substr(0, aboveText).find("{\\*\\generator LibreOffice") != std::string_view::npos;
+  context.StylesNameNoLists = fromLibreOffice_;
   // Unless the text says otherwise. Those in memory are pieces for documents of our own, or templates.
   doc_.StateFlags.set(sfSpacesAddUp, !context.Options.FromMemory || context.Options.Flags & ofTemplate);
 }
