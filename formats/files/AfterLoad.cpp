@@ -13,6 +13,8 @@
 #include "editing/formatting/StyleLook.h"
 #include "editing/text/BreakFormat.h"
 #include "formats/builder/LoadBuilder.h"
+#include "formats/files/CopiedBookmarks.h"
+#include "formats/native/rtf/CopyLabel.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -55,7 +57,9 @@ void BringInOrder(TLoadContext& context) {
   doc.StateFlags.set(sfSectionRangesStale);
   ReadPictureBullets(doc);
   if (doc.Format == dfDOC) ReadOwnBookmarks(context);
-  FixBookmarkNames(doc, context.Options.InsertInto);
+  TDocModel* target = context.Options.InsertInto;
+  const bool isCopy = target && context.Options.FromMemory && !target->StateFlags[sfClipNotesDoc];
+  FixBookmarkNames(doc, target, isCopy ? ReadCopyLabel(context.Bytes).Bookmarks : std::vector<int32_t>());
   RemoveMarks(doc, context.FieldsToDelete);
   NormalizeLoadedStyles(context);
   JoinListInstances(context);
@@ -290,6 +294,11 @@ std::u16string BaseName(std::u16string name) {
   return name;
 }
 
+std::u16string NumberedName(const std::u16string& name, int number) {
+  const std::u16string end = u"_vlt" + Utf8ToWide(std::to_string(number));
+  return BaseName(name).substr(0, MaxBookmarkName - end.size()) + end;
+}
+
 // SET and ASK store something under that name.
 bool NamesBookmark(const TField& field) {
   constexpr std::string_view types[] = {"REF", "PAGEREF", "NOTEREF", "SET", "ASK"};
@@ -319,9 +328,14 @@ bool IsTaken(TDocModel* target, const std::u16string& name) {
 
 }  // namespace
 
-void FixBookmarkNames(TDocFiles& doc, TDocModel* target) {
+void FixBookmarkNames(TDocFiles& doc, TDocModel* target, const std::vector<int32_t>& copied) {
   doc.UpdateFieldIndex();
   std::map<std::u16string, std::u16string> renamed;
+  if (target && !copied.empty()) {
+    for (const auto& [name, number] : FindNamesakes(copied, *target)) {
+      if (IsTaken(target, name)) renamed.emplace(name, NumberedName(name, number));
+    }
+  }
   std::set<std::u16string> names;
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
     if (doc.FieldObjects[i]->Kind == fkBookmark) names.insert(LowerCaseW(ValidName(doc.FieldObjects[i]->Code)));
@@ -332,17 +346,16 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target) {
     TField& field = *doc.FieldObjects[i];
     if (field.Kind != fkBookmark) continue;
     std::u16string name = ValidName(field.Code);
+    if (const auto found = renamed.find(name); found != renamed.end()) name = found->second;
     if (!taken.insert(LowerCaseW(name)).second || IsTaken(target, name)) {
-      const std::u16string base = BaseName(name);
       do {
-        const std::u16string number = u"_vlt" + Utf8ToWide(std::to_string(++counter));
-        name = base.substr(0, MaxBookmarkName - number.size()) + number;
+        name = NumberedName(name, ++counter);
       } while (names.contains(LowerCaseW(name)) || IsTaken(target, name));
       names.insert(LowerCaseW(name));
       taken.insert(LowerCaseW(name));
     }
     if (name == field.Code) continue;
-    renamed.emplace(field.Code, name);
+    renamed[field.Code] = name;
     field.Code = name;
   }
   if (renamed.empty()) return;

@@ -19,7 +19,8 @@ void BringInOrder(TLoadContext& context);
 // One pass each.
 void ReadPictureBullets(TDocFiles& doc);
 void ReadOwnBookmarks(TLoadContext& context);
-void FixBookmarkNames(TDocFiles& doc, TDocModel* target = nullptr);  // also apart from those of another document
+// Also apart from those of the document into which a copy comes (see CopiedBookmarks.h).
+void FixBookmarkNames(TDocFiles& doc, TDocModel* target = nullptr, const std::vector<int32_t>& copied = {});
 void NormalizeLoadedStyles(TLoadContext& context);
 void JoinListInstances(TLoadContext& context);  // ListsAfterLoad.cpp
 void MergeOldStyleLists(TLoadContext& context);

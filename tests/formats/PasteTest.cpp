@@ -419,6 +419,44 @@ TEST(Paste, ReferencesInACopyLeadToWhatWasCopiedWithThem) {
   }
 }
 
+TEST(Paste, ReferencesLeadToNoNamesakeInADocumentFromTheSameTemplate) {
+  using TTitles = std::array<std::string, 3>;
+  const auto load = [](TDoc& doc, const TTitles& titles) {
+    std::string rtf = "{\\rtf1 ";
+    for (int i = 0; i < 3; i++) {
+      const std::string name = "t" + std::to_string(i) + "}";
+      rtf += "{\\*\\bkmkstart " + name + titles[static_cast<size_t>(i)] + "{\\*\\bkmkend " + name + "\\par ";
+    }
+    return doc.LoadBytes(rtf + "voir {\\field{\\*\\fldinst PAGEREF t1}{\\fldrslt 1}}\\par\\par}");
+  };
+  const TTitles one{"Prix Un", "Lieu Un", "Date Un"}, two{"Prix Deux", "Lieu Deux", "Date Deux"};
+  struct TCase {
+    TTitles Place;
+    std::vector<int> Copied;  // paragraphs, one by one
+    const char16_t* Target;   // empty: there is none
+  };
+  const TCase cases[] = {
+      {one, {3}, u""},
+      {one, {1, 3}, u"Lieu Deux"},
+      {one, {3, 1}, u"Lieu Deux"},
+      {two, {3}, u"Lieu Deux"},
+      {{"Prix Deux", "Site", "Date Deux"}, {3}, u"Site"},  // another version of the text
+  };
+  for (const TCase& test : cases) {
+    TDoc source, doc;
+    ASSERT_TRUE(load(source, two) && load(doc, test.Place));
+    for (const int par : test.Copied) {
+      source.Select(source.GetParRange(par));
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    }
+    const TList<TField*> references = doc.CollectFields(doc.GetDocumentRange(), fkField, ftPageRef);
+    ASSERT_EQ(references.Count(), 2);
+    TField* target = doc.FindBookmark(ParseBookmarkRefField(references[1]->Code).Bookmark);
+    EXPECT_EQ(target ? doc.GetText(doc.GetFieldRange(*target)) : u"", test.Target) << test.Place[1];
+  }
+}
+
 TEST(Paste, TheNameOfABookmarkComesOnceWithTheTextOverWhichItIsPasted) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 {\\*\\bkmkstart ici}un{\\*\\bkmkend ici}\\par deux\\par}"));

@@ -5,6 +5,7 @@
 
 #include "document/layout/FormerRules.h"
 #include "document/model/Placeholders.h"
+#include "formats/files/CopiedBookmarks.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/RoomForText.h"
@@ -497,6 +498,9 @@ void TRtfWriter::WriteInfo() {
     if (doc_.IsInTable(par)) out_.Word(rw_copiedcolumns, CountColumns(doc_, par));
     if (IsPlainText(doc_.Format) && !HoldsMoreThanText(doc_)) out_.Word(rw_copiedtext);
     if (HasLettersByHand(doc_, *options_.Range)) out_.Word(rw_copiedordinary);
+    if (options_.ToMemory && !flags[sfClipNotesDoc]) {  // which hold texts of many documents
+      for (const int32_t number : DescribeBookmarks(doc_, *options_.Range)) out_.Word(rw_copiedbookmark, number);
+    }
   }
   out_.Close();
 }

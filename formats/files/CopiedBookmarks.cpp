@@ -1,0 +1,54 @@
+#include "formats/files/CopiedBookmarks.h"
+
+#include <unordered_map>
+
+#include "document/model/DocModel.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+uint32_t NumberOf(std::u16string_view text) {
+  uint32_t number = 2166136261;
+  for (const char16_t c : text) number = (number ^ c) * 16777619;
+  return number;
+}
+
+// Of its whole paragraph, but for the digits: figures are numbered anew when one comes before them.
+uint32_t NumberOfText(TDocModel& doc, const TField& bookmark) {
+  std::u16string text = doc.GetText(doc.GetParRange(doc.GetFieldRange(bookmark).Start.Par), stPlain);
+  std::erase_if(text, [](char16_t c) { return !IsCharAlphaW(c); });
+  return NumberOf(text);
+}
+
+}  // namespace
+
+std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& copied) {
+  std::vector<int32_t> described;
+  if (doc.CollectFields(copied, fkField).IsEmpty() && doc.CollectFields(copied, fkBookmark).IsEmpty()) return described;
+  doc.UpdateFieldIndex();
+  for (const TField* bookmark : doc.Bookmarks) {
+    described.push_back(static_cast<int32_t>(NumberOf(LowerCaseW(bookmark->Code))));
+    described.push_back(static_cast<int32_t>(NumberOfText(doc, *bookmark)));
+  }
+  return described;
+}
+
+std::map<std::u16string, int> FindNamesakes(const std::vector<int32_t>& described, TDocModel& doc) {
+  std::unordered_map<uint32_t, uint32_t> texts;
+  for (size_t i = 1; i < described.size(); i += 2)
+    texts.emplace(static_cast<uint32_t>(described[i - 1]), static_cast<uint32_t>(described[i]));
+  std::map<std::u16string, int> namesakes;
+  size_t common = 0;
+  if (!texts.empty()) doc.UpdateFieldIndex();
+  for (const TField* bookmark : doc.Bookmarks) {
+    const auto found = texts.find(NumberOf(LowerCaseW(bookmark->Code)));
+    if (found == texts.end()) continue;
+    if (found->second == NumberOfText(doc, *bookmark))
+      common++;
+    else
+      namesakes.emplace(bookmark->Code, static_cast<int>((found->first ^ found->second) % 1000000));
+  }
+  if (namesakes.size() <= common + 1) namesakes.clear();  // a single title may be a new one
+  return namesakes;
+}
