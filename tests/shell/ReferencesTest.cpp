@@ -245,9 +245,11 @@ TEST_F(ReferencesTest, PagesCountWithWhatACollapsedHeadingHides) {
   TDoc& doc = Open(R"({\field{\*\fldinst PAGEREF Deux}{\fldrslt 9}}\par\pard\outlinelevel0 Un\par\pard texte\page\par)"
                    R"(\pard\outlinelevel0{\*\bkmkstart Deux}Deux{\*\bkmkend Deux}\par)");
   doc.ToggleCollapse(1);
+  doc.SetCaretAt(0, 0);
   Run(cmUpdateFields);
   EXPECT_EQ(ParText(doc, 0), u"2");
   EXPECT_TRUE(doc.IsParHidden(2));
+  EXPECT_EQ(doc.Caret.Par, 0);
 }
 
 TEST_F(ReferencesTest, TheLineAtTheCaretStaysWhereItIsWhileTheContentsAboveItGrow) {
