@@ -48,12 +48,15 @@ int32_t TopLevel(const TDocEditing& doc, int from, int to) {
   return top;
 }
 
-// Each paragraph with the deeper items of its list, which go along. Those in front, whose item isn't there, stay.
+int32_t OutlineOf(const TPar& par) { return par.Format[ppOutlineLevel]; }
+
+// Each paragraph with the deeper items of its list, which go along. Those in front, whose item isn't there, stay. Where
+// the first is a heading, chapters are sorted, with all their text.
 std::vector<TParBlock> GroupItems(const TDocEditing& doc, int from, int to) {
-  const int32_t top = TopLevel(doc, from, to);
+  const int32_t top = TopLevel(doc, from, to), chapter = OutlineOf(*doc.Pars[from]);
   std::vector<TParBlock> groups;
   for (int par = from; par <= to; par++) {
-    if (LevelOf(*doc.Pars[par]) <= top)
+    if (chapter < BodyText ? OutlineOf(*doc.Pars[par]) <= chapter : LevelOf(*doc.Pars[par]) <= top)
       groups.push_back({par, par});
     else if (!groups.empty())
       groups.back().Last = par;
@@ -67,9 +70,10 @@ bool RunsOn(TDocEditing& doc, int par) {
          doc.IsInTable(par) == doc.IsInTable(par + 1);
 }
 
-// With the deeper items behind the last one, which belong to it.
+// With the deeper items behind the last one, which belong to it, or the rest of its chapter.
 TParBlock WithWholeItems(TDocEditing& doc, TParBlock pars) {
-  const int32_t top = TopLevel(doc, pars.First, pars.Last);
+  const int32_t top = TopLevel(doc, pars.First, pars.Last), chapter = OutlineOf(*doc.Pars[pars.First]);
+  while (chapter < BodyText && RunsOn(doc, pars.Last) && OutlineOf(*doc.Pars[pars.Last + 1]) > chapter) pars.Last++;
   while (doc.Pars[pars.Last]->GetList() && RunsOn(doc, pars.Last) && LevelOf(*doc.Pars[pars.Last + 1]) > top)
     pars.Last++;
   return pars;

@@ -872,6 +872,17 @@ TEST(Paragraphs, AreSortedInFrontOfTheEmptyOnesBehindThem) {
   EXPECT_EQ(Text(doc), u"|a|b|| |");
 }
 
+TEST(Paragraphs, OfAChapterAreSortedWithIt) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  for (const char16_t* word : {u"mur", u"bac"})
+    builder.Par(word, {{ppOutlineLevel, 1}}).Par(u"sens").Par(u"emploi", {{ppOutlineLevel, 2}}).Par(u"exemple");
+  builder.Par(u"C", {{ppOutlineLevel, 0}}).Par(u"cale");
+  doc.Select(0, 0, 4, 2);
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Text(doc), u"bac|sens|emploi|exemple|mur|sens|emploi|exemple|C|cale|");
+}
+
 TEST(Paragraphs, AreSortedByTheirFurtherColumns) {
   TTestDoc doc;
   TDocBuilder builder(doc);
