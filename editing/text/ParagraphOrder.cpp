@@ -48,15 +48,22 @@ int32_t TopLevel(const TDocEditing& doc, int from, int to) {
   return top;
 }
 
-int32_t OutlineOf(const TPar& par) { return par.Format[ppOutlineLevel]; }
+// Of several chapters, of which the first begins here; otherwise that of text.
+int32_t ChapterLevel(const TDocEditing& doc, int from, int to) {
+  const int32_t level = doc.Pars[from]->Format[ppOutlineLevel];
+  for (int par = from + 1; par <= to; par++) {
+    if (doc.Pars[par]->Format[ppOutlineLevel] <= level) return level;
+  }
+  return BodyText;
+}
 
-// Each paragraph with the deeper items of its list, which go along. Those in front, whose item isn't there, stay. Where
-// the first is a heading, chapters are sorted, with all their text.
+// Each paragraph with the deeper items of its list, which go along. Those in front, whose item isn't there, stay.
+// Chapters go with all their text.
 std::vector<TParBlock> GroupItems(const TDocEditing& doc, int from, int to) {
-  const int32_t top = TopLevel(doc, from, to), chapter = OutlineOf(*doc.Pars[from]);
+  const int32_t top = TopLevel(doc, from, to), chapter = ChapterLevel(doc, from, to);
   std::vector<TParBlock> groups;
   for (int par = from; par <= to; par++) {
-    if (chapter < BodyText ? OutlineOf(*doc.Pars[par]) <= chapter : LevelOf(*doc.Pars[par]) <= top)
+    if (chapter < BodyText ? doc.Pars[par]->Format[ppOutlineLevel] <= chapter : LevelOf(*doc.Pars[par]) <= top)
       groups.push_back({par, par});
     else if (!groups.empty())
       groups.back().Last = par;
@@ -72,10 +79,12 @@ bool RunsOn(TDocEditing& doc, int par) {
 
 // With the deeper items behind the last one, which belong to it, or the rest of its chapter.
 TParBlock WithWholeItems(TDocEditing& doc, TParBlock pars) {
-  const int32_t top = TopLevel(doc, pars.First, pars.Last), chapter = OutlineOf(*doc.Pars[pars.First]);
-  while (chapter < BodyText && RunsOn(doc, pars.Last) && OutlineOf(*doc.Pars[pars.Last + 1]) > chapter) pars.Last++;
-  while (doc.Pars[pars.Last]->GetList() && RunsOn(doc, pars.Last) && LevelOf(*doc.Pars[pars.Last + 1]) > top)
-    pars.Last++;
+  const int32_t top = TopLevel(doc, pars.First, pars.Last), chapter = ChapterLevel(doc, pars.First, pars.Last);
+  const auto isPart = [&](const TPar& next) {
+    if (chapter < BodyText) return next.Format[ppOutlineLevel] > chapter;
+    return doc.Pars[pars.Last]->GetList() && LevelOf(next) > top;
+  };
+  while (RunsOn(doc, pars.Last) && isPart(*doc.Pars[pars.Last + 1])) pars.Last++;
   return pars;
 }
 
