@@ -301,15 +301,7 @@ void TOutline::MoveBefore(int index) {
     return;
   }
   TSight sight(*this);
-  const auto work = [&] {
-    sight.Order = MoveChapters(blocks, index);
-    const std::vector<THeading> now = ListHeadings(doc_);
-    for (size_t i = now.size(); i-- > 0;) {  // an empty one that a section ends with now is a heading no longer
-      if (!IsBreakAlone(*doc_.Pars[now[i].Par])) continue;
-      SetLevelBesideBreak(doc_, now[i].Par);
-      if (i < sight.Order.size()) sight.Order.erase(sight.Order.begin() + static_cast<ptrdiff_t>(i));
-    }
-  };
+  const auto work = [&] { sight.Order = MoveChapters(blocks, index); };
   doc_.Do.Run(daMoveParagraphs, work, ukMove);
   sight.Keep(doc_, deepest_);
 }
@@ -348,6 +340,11 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
   const int last = doc_.GetStoryEnd(stMainText);
   CountAmongNeighbours(doc_, first, next == now.end() ? last : std::min(last, next->Par - 1));
   doc_.GetPostActions().Caret = GetTextStart(doc_, first);
+  for (size_t i = now.size(); i-- > 0;) {  // an empty one that a section ends with now is a heading no longer
+    if (!IsBreakAlone(*doc_.Pars[now[i].Par])) continue;
+    SetLevelBesideBreak(doc_, now[i].Par);
+    order.erase(order.begin() + static_cast<ptrdiff_t>(i));
+  }
   return order;
 }
 

@@ -225,7 +225,10 @@ TFragment Exchange(TDocEditing& doc, const TNeighbours& pars, const TParBlock& m
   std::vector<TParBlock> order{lower, upper};
   if (between) order.insert(order.begin() + 1, *between);
   Rearrange(doc, order);
-  if (leavesBreak) GiveBreak(doc, seam, lower.Last);
+  if (leavesBreak) {
+    GiveBreak(doc, seam, lower.Last);
+    for (const int par : {seam, lower.Last}) SetLevelBesideBreak(doc, par);
+  }
   MendTables(doc, {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1});
   heading.Keep();
   const int last = std::min(up ? seam : lower.Last, doc.GetStoryEnd(stMainText));
@@ -360,15 +363,18 @@ bool PassChapter(TDocEditing& doc, const TParBlock& moved, bool up) {
   if (passed.First == passed.Last || level(passed.First) != level(moved.First) || !AreChapters(headings, moved, end) ||
       !AreChapters(headings, passed, end) || PartsTable(doc, moved) || PartsTable(doc, passed))
     return false;
-  const int before = up ? passed.First : passed.Last + 1, count = indexOf(moved.Last + 1) - indexOf(moved.First);
+  const int before = up ? passed.First : passed.Last + 1;
+  const int heading = indexOf(moved.First), behind = indexOf(moved.Last + 1);
   TDocPos caret{doc.Caret.Par - moved.First, doc.Caret.Offset};
   const int32_t textStart = GetTextStart(doc, moved.First).Offset;
   const bool selected = doc.HasSelection();
-  TOutline(doc, headings, BodyText - 1).MoveChapters({moved}, before > end ? -1 : indexOf(before));
+  const std::vector<int> order =
+      TOutline(doc, headings, BodyText - 1).MoveChapters({moved}, before > end ? -1 : indexOf(before));
 
   const std::vector<THeading> now = ListHeadings(doc);
   const int first = doc.GetPostActions().Caret.Par;
   if (caret.Par == 0) caret.Offset = std::max(0, caret.Offset - textStart + doc.GetPostActions().Caret.Offset);
+  const auto count = std::ranges::count_if(order, [&](int each) { return heading <= each && each < behind; });
   const auto next = std::ranges::lower_bound(now, first, {}, &THeading::Par) + count;
   const int last = std::min(doc.GetStoryEnd(stMainText), next == now.end() ? INT_MAX : next->Par - 1);
   KeepSelected(doc, {{first, 0}, doc.GetParEndPos(last)}, caret, selected, up);

@@ -371,6 +371,34 @@ TEST_F(HeadingsTest, AnEmptyOneStaysAHeadingAtTheEnd) {
   EXPECT_EQ(ListHeadings(Doc).back().Level, 1);
 }
 
+TEST_F(HeadingsTest, AnEmptyOneThatASectionEndsWithIsAHeadingNoLonger) {
+  for (const bool byKeys : {false, true}) {
+    TDocEditing doc;
+    TDocBuilder(doc)
+        .Par(u"A", {{ppOutlineLevel, 0}})
+        .Par(u"a")
+        .Par(u"", {{ppOutlineLevel, 1}})
+        .Par(u"B", {{ppOutlineLevel, 0}})
+        .Text(u"b")
+        .SectionBreak()
+        .Par(u"C", {{ppOutlineLevel, 0}});
+    const TPictureWindow window(doc, 200, 150);
+    doc.ToggleCollapse(3);
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    if (byKeys) {
+      doc.Select({{0, 0}, {3, 0}});
+      doc.Do.MoveParagraphs(false);
+      EXPECT_EQ(doc.Selection[0], (TFragment{{2, 0}, {4, 1}}));
+    } else {
+      outline.SetFolded(0, true);
+      outline.SelectOnly(0);
+      outline.MoveBefore(3);
+    }
+    EXPECT_EQ(ListHeadings(doc).size(), 3u);
+  }
+}
+
 struct TMoveCase {
   std::u16string_view Before;
   std::vector<int> Chosen;
