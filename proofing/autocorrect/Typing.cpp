@@ -79,7 +79,8 @@ bool IsFirstBlank(const TRuleSite& site, char16_t typed, int32_t offset) {
 }
 
 // Where the text begins that has been typed since the caret came there: as far back as each step of the history began
-// where the one before had left the caret. Deleting a letter counts as typing the one before.
+// where the one before had left the caret. Deleting a letter counts as typing the one before, but not deleting what
+// stands behind the caret, or the end of a paragraph.
 int32_t FindTypedStart(const TDocEditing& doc, const TDocPos& pos, bool withPasted) {
   constexpr TUndoKind typing[] = {ukTyping, ukInsertCharacter, ukDelete, ukAutocorrect};
   int32_t start = pos.Offset;
@@ -91,18 +92,23 @@ int32_t FindTypedStart(const TDocEditing& doc, const TDocPos& pos, bool withPast
     if (step.CaretAfter != caret || (!types && step.CaretBefore != caret)) break;
     const bool overSelection = !step.SelectionBefore.IsCaretOnly();
     caret = overSelection ? step.SelectionBefore[0].Start : step.CaretBefore;
-    if (step.CaretAfter.Par == pos.Par)
-      start = std::min(start, step.CaretAfter.Offset - (step.Kind == ukDelete && !overSelection));
+    const bool letterWent = step.Kind == ukDelete && !overSelection && step.CaretBefore.Par == pos.Par &&
+                            step.CaretBefore.Offset > step.CaretAfter.Offset;
+    if (step.CaretAfter.Par == pos.Par) start = std::min(start, step.CaretAfter.Offset - letterWent);
     if (caret.Par == pos.Par) start = std::min(start, caret.Offset);
     if (overSelection || caret.Par != pos.Par) break;
   }
   return start;
 }
 
-// What a key has just parted was one word until now.
+// What a key has just parted was one word until now, and not only since something was deleted there.
 bool EndsHalfWord(const TRuleSite& site) {
-  const TDocPos& caret = site.Doc.Caret;
-  return site.WordEnd > 0 && IsWordLetter(site.Doc.Pars[caret.Par]->GetChar(caret.Offset));
+  const TDocEditing& doc = site.Doc;
+  if (site.WordEnd == 0 || !IsWordLetter(doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset))) return false;
+  if (doc.UndoIndex < 1) return true;
+  const TOperation &typing = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)],
+                   &before = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex) - 1];
+  return before.Kind != ukDelete || before.CaretAfter != typing.CaretBefore;
 }
 
 // The first word behind a label, or of several that came for a shorter one, had looked like no beginning.

@@ -216,6 +216,16 @@ TEST_F(Autocorrect, OnlyWhatHasComeSinceTheCaretIsCorrected) {
   }
 }
 
+TEST_F(Autocorrect, AWordWhoseLineIsJoinedAndPartedAgainStaysAsItIs) {
+  for (const bool backwards : {false, true}) {
+    const auto doc = Make("lion|fort");
+    doc->SetCaretAt(backwards, backwards ? 0 : 4);
+    doc->Do.DeleteText({{0, 4}, {1, 0}});
+    Type(*doc, "\r");
+    EXPECT_EQ(TextOf(*doc), "lion|fort") << backwards;
+  }
+}
+
 TEST_F(Autocorrect, RaisesTheEndsOfOwnAbbreviations) {
   for (const char16_t* word : {u"M^^re", u"v^^ve"}) GetAutocorrectManager().GetLangOptions(French).Ordinals.Add(word);
   EXPECT_EQ(Levels(*Typed("Par Mre Aubin, la vve Péan. ")), ".....^^............^^.......");
