@@ -62,12 +62,6 @@ bool LookAlike(const TAutoList& list, int level, const TAutoList& other, int oth
   return SayTheSame(list, level, other, otherLevel) || (count > 1 && count == CountNumbers(other, otherLevel));
 }
 
-// "1)" and "1.": who moves one among the others means one of these.
-bool CountAlike(const TAutoList& list, int level, const TPlaceInList& other) {
-  return list.Level(level).NumberStyle == other.List->Level(other.Level).NumberStyle &&
-         CountNumbers(list, level) == 1 && CountNumbers(*other.List, other.Level) == 1;
-}
-
 // What the numbers of a level say beside themselves. "Article 1." and "Article 1 –" are of one kind.
 std::u16string LookOf(const TAutoList& list, int level, TStrand strand) {
   std::u16string text = list.Level(level).NumberText;
@@ -121,8 +115,12 @@ class TReader {
   int PartedBy(int par, int other) const;
   bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= BodyText; }
   bool RunsPast(const TLevelOfList& level, int parting) const;
+  bool HasItems(const TAutoList* list, int level = TAutoList::LevelCount) const;
+  bool HasParts(const TAutoList* list, int level) const;
   bool HeadingCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par) != paNothing; }
+  bool LeftNone(int par) const;
   bool IsFromMiddle(int par) const;
+  bool MayBeOneOf(const TRow& row, int par) const;
   bool IsPart(const TRow& row, int par) const;
   const TRow* OuterItem(int par) const;
   bool BeginAnew(const TRow& row, int par) const;
@@ -134,7 +132,8 @@ class TReader {
   TPlaceInList FindAsPart(int par);
   TPlaceInList FindBelow(int par);
   TPlaceInList Begin(int par);
-  bool IsNextTo(int par, const TAutoList& left) const;
+  bool IsNextTo(int par, const TAutoList& left);
+  bool EndsBefore(int par, int below);
   bool IsRightAbove(int par, const TAutoList& list) const;
 
   TDocEditing& doc_;
@@ -148,7 +147,8 @@ class TReader {
   std::vector<bool> isNew_;                        // text, too
   std::map<std::pair<int, TStrand>, TRows> rows_;  // of each column, the inner ones last
   std::map<TLevelOfList, TRow> went_;              // where the items of a list that came did
-  std::set<const TAutoList*> used_, read_;         // lists that have items; those of them that were met
+  std::set<TLevelOfList> used_;                    // that have items
+  std::set<const TAutoList*> read_;                // lists whose items were met
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
   std::map<TLevelOfList, int> runsPast_;
@@ -156,6 +156,7 @@ class TReader {
   // Chapters, also among what came; others run through the document.
   std::set<std::u16string> anewBehindTitles_, anewBehindText_;
   std::set<TLevelOfList> throughExercises_;
+  std::set<std::pair<std::u16string, std::u16string>> touching_;  // looks of steps and their parts
   bool goOnBehindText_ = false;
   // And what came.
   int exercisesRunPast_ = paUnknown;  // here or there
@@ -269,7 +270,7 @@ void TReader::LearnHabits(bool ofComers) {
     const int level = LevelOf(*doc_.Pars[par]);
     const TStrand strand = Strand(par);
     if (ofComers && strand > snWords) continue;
-    if (!ofComers) used_.insert(list);
+    if (!ofComers) used_.insert({list, level});
     const auto before = last.find({list, level});
     TRow*& known = alikes[{list, level}];
     if (!known) known = &looks[LookOf(*list, level, strand)];
@@ -295,7 +296,15 @@ void TReader::LearnHabits(bool ofComers) {
     } else if (strand == snHeadings && alike.List) {
       (At(other).Titles != At(par).Titles ? anewBehindTitles_ : anewBehindText_).insert(LookOf(*list, level, strand));
     }
-    if (strand == snNumbers) lastNumber = par;
+    if (strand == snNumbers) {
+      const TPar* above = lastNumber >= 0 && !ofComers ? doc_.Pars[lastNumber] : nullptr;
+      if (above && (above->GetList() != list || LevelOf(*above) != level) && PartedBy(lastNumber, par) == paNothing) {
+        const std::u16string one = LookOf(*above->GetList(), LevelOf(*above), strand),
+                             other = LookOf(*list, level, strand);
+        touching_.insert({{one, other}, {other, one}});
+      }
+      lastNumber = par;
+    }
     alike = {{list, level}, par};
     last[{list, level}] = par;
     last.erase(last.upper_bound({list, level}), last.upper_bound({list, TAutoList::LevelCount}));
@@ -323,6 +332,22 @@ bool TReader::RunsPast(const TLevelOfList& level, int parting) const {
   return past != runsPast_.end() && past->second <= parting;
 }
 
+// Of a level or outer ones.
+bool TReader::HasItems(const TAutoList* list, int level) const {
+  const auto first = used_.lower_bound({list, 0});
+  return first != used_.end() && first->first == list && first->second <= level;
+}
+
+bool TReader::HasParts(const TAutoList* list, int level) const {
+  const auto next = used_.upper_bound({list, level});
+  return next != used_.end() && next->first == list;
+}
+
+// Its list moved with it.
+bool TReader::LeftNone(int par) const {
+  return !HasItems(comers_.Lists.at(CameWith(par)).Left, LevelOf(*doc_.Pars[par]));
+}
+
 // Of its list: the rest of it stayed where that was copied.
 bool TReader::IsFromMiddle(int par) const {
   const TAutoList& own = *CameWith(par);
@@ -335,7 +360,7 @@ bool TReader::IsPart(const TRow& row, int par) const {
   const TAutoList* own = CameWith(par);
   const auto went = went_.lower_bound({own, 0});
   const bool isFirst = went == went_.end() || went->first.first != own;
-  const bool isWhole = comers_.Moved ? !used_.contains(comers_.Lists.at(own).Left) : !IsFromMiddle(par);
+  const bool isWhole = comers_.Moved ? LeftNone(par) : !IsFromMiddle(par);
   return isFirst && isWhole && At(par).TextCame && doc_.CollectListParagraphs(*row.List, par, last_).empty();
 }
 
@@ -376,7 +401,7 @@ bool TReader::HasEnded(const TRow& row, int par) const {
     if (parting <= BodyText) return false;
     if (At(row.Last).Titles != At(par).Titles && anewBehindTitles_.contains(look)) return true;
     if (texts(row.Last) == texts(par)) return false;
-    const bool wereApart = comers_.Moved && !used_.contains(comers_.Lists.at(CameWith(par)).Left);
+    const bool wereApart = comers_.Moved && LeftNone(par);
     return (wereApart || anewBehindText_.contains(look)) && (row.Last > par || IsPart(row, par));
   }
   // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
@@ -397,6 +422,20 @@ bool TReader::CameTogether(const TRow& row, int par) const {
   return CameAlong(row, par) && row.Came != own && comers_.Lists.at(row.Came).Place == comers_.Lists.at(own).Place;
 }
 
+// Who brings "1)" or an "a)" from elsewhere in the text among others, "1.", means one of these, unless that stands
+// further in. Letters may be parts of steps, too: so they are elsewhere, or all of them come.
+bool TReader::MayBeOneOf(const TRow& row, int par) const {
+  const TAutoList &own = *CameWith(par), &list = *row.List;
+  const int level = LevelOf(*doc_.Pars[par]);
+  if (!comers_.Lists.at(&own).Left || Strand(par) != snNumbers || CountNumbers(own, level) != 1 ||
+      CountNumbers(list, row.Level) != 1)
+    return false;
+  const int32_t furtherIn = EdgeOf(*doc_.Pars[par]) - EdgeOf(*doc_.Pars[row.Last]);
+  if (furtherIn > HalfStep || (furtherIn < -HalfStep && (row.Last > par || !IsRightAbove(par, list)))) return false;
+  return own.Level(level).NumberStyle == list.Level(row.Level).NumberStyle ||
+         (!LeftNone(par) && !touching_.contains({LookOf(own, level, snNumbers), LookOf(list, row.Level, snNumbers)}));
+}
+
 // The row with which an item goes on. Where steps of steps look like steps, their place on the line tells.
 const TRow* TReader::FindRow(int par) {
   const TPar& item = *doc_.Pars[par];
@@ -411,9 +450,7 @@ const TRow* TReader::FindRow(int par) {
     for (const TRow& row : RowsOf(par, Strand(par))) {
       const bool isParent = row.Came == &own && row.CameLevel < level;
       if (isParent || HasEnded(row, par) || CameTogether(row, par)) continue;
-      const bool isSame = exactly ? LookAlike(own, level, *row.List, row.Level)
-                                  : comers_.Moved && Strand(par) == snNumbers && distance(row) <= HalfStep &&
-                                        CountAlike(own, level, row);
+      const bool isSame = exactly ? LookAlike(own, level, *row.List, row.Level) : MayBeOneOf(row, par);
       if (isSame && (!found || distance(row) <= distance(*found))) found = &row;
     }
     if (found) break;
@@ -445,6 +482,9 @@ TPlaceInList TReader::FindAsPart(int par) {
   const TRow* above = FindParent(par);
   if (!above || LookAlike(own, level, *above->List, above->Level)) return {};
   TAutoList& list = *above->List;
+  // Behind text, an article or exercise has parts where others have.
+  if (Strand(above->Last) == snWords && !HasParts(&list, above->Level) && PartedBy(above->Last, par) == paText)
+    return {};
   if (level > above->Level && (&list == &own || list.Equals(own, TAutoList::AnyStart))) return {&list, level};
   const int next = above->Level + 1;
   if (next >= TAutoList::LevelCount) return {};
@@ -473,7 +513,8 @@ TPlaceInList TReader::FindBelow(int par) {
     const int other = LevelOf(*doc_.Pars[next]);
     if (CameWith(next)) {
       count += list == &own && other == level;
-    } else if (list && Strand(next) == strand && LookAlike(own, level, *list, other)) {
+    } else if (list && Strand(next) == strand &&
+               (LookAlike(own, level, *list, other) || MayBeOneOf({{list, other}, next}, par))) {
       if (read_.contains(list) || HasEnded({{list, other}, next}, par)) return {};
       int32_t& start = list->Levels[static_cast<size_t>(other)].Start;
       const int32_t wanted = own.Level(level).Start;
@@ -496,15 +537,15 @@ TPlaceInList TReader::Begin(int par) {
   TAutoList* left = comers_.Lists.at(&own).Left;
   if (left && comers_.Passing) return {left, level};
   if (left && comers_.Moved &&
-      (!used_.contains(left) || (!beginAnew_.contains(LookOf(own, level, Strand(par))) && IsNextTo(par, *left))))
+      (LeftNone(par) || (!beginAnew_.contains(LookOf(own, level, Strand(par))) && IsNextTo(par, *left))))
     return {left, level};
   TAutoList* ofStyle =
       StyleHasList(item) ? FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])) : nullptr;
   const std::u16string look = LookOf(own, level, Strand(par));
   const bool goesOn = IsHeading(item) && !beginAnew_.contains(look) && !anewBehindTitles_.contains(look) &&
                       !anewBehindText_.contains(look) && (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
-  if (ofStyle && (goesOn || !used_.contains(ofStyle)) && ofStyle->Equals(own)) return {ofStyle, level};
-  if (!used_.contains(&own)) return {FindList(doc_, static_cast<uint32_t>(own.Handle())), level};
+  if (ofStyle && (goesOn || !HasItems(ofStyle)) && ofStyle->Equals(own)) return {ofStyle, level};
+  if (!HasItems(&own)) return {FindList(doc_, static_cast<uint32_t>(own.Handle())), level};
   TAutoList* anew = doc_.NewAutoList();
   anew->AssignWithPictures(own, doc_);
   return {anew, level};
@@ -512,7 +553,7 @@ TPlaceInList TReader::Begin(int par) {
 
 // Whether the next items that look like this one, above or below, are of the list that it left. It may have left it
 // whole.
-bool TReader::IsNextTo(int par, const TAutoList& left) const {
+bool TReader::IsNextTo(int par, const TAutoList& left) {
   const TPar& item = *doc_.Pars[par];
   const auto isLike = [&](int other) {
     const bool stands = !isNew_[Index(other)] || At(other).Piece < At(par).Piece;
@@ -522,8 +563,24 @@ bool TReader::IsNextTo(int par, const TAutoList& left) const {
   int above = par, below = par;
   while (above >= first_ && !isLike(above)) above--;
   while (below <= last_ && !isLike(below)) below++;
-  return !used_.contains(&left) || (above >= first_ && doc_.Pars[above]->GetList() == &left) ||
-         (below <= last_ && doc_.Pars[below]->GetList() == &left);
+  const bool isAbove = above >= first_ && doc_.Pars[above]->GetList() == &left;
+  const bool isBelow = below <= last_ && doc_.Pars[below]->GetList() == &left;
+  if (LeftNone(par)) return true;
+  if (Strand(par) != snNumbers || HeadingCame(par)) return isAbove || isBelow;
+  return isBelow && !EndsBefore(par, below);  // with one above it would count on already
+}
+
+// Whether something ends the row of a step above another one, such as the next step of which it is a part.
+bool TReader::EndsBefore(int par, int below) {
+  const TPar& other = *doc_.Pars[below];
+  const auto goesOn = [&](const TRow& row) {
+    for (int next = par + 1; next < below; next++) {
+      if (doc_.Pars[next]->GetList() == row.List && LevelOf(*doc_.Pars[next]) == row.Level) return true;
+    }
+    return false;
+  };
+  return HasEnded({{other.GetList(), LevelOf(other)}, below}, par) ||
+         std::ranges::any_of(RowsOf(par, snNumbers), goesOn);
 }
 
 // Who moves within a list stays there.
@@ -564,7 +621,7 @@ void TReader::Read(int par) {
   const TStrand strand = Strand(par);
   const TRow row{{list, level}, par, CameWith(par), levels_[Index(par)]};
   read_.insert(list);
-  used_.insert(list);
+  used_.insert({list, level});
   const auto isDeeper = [&](const TRow& other) {  // than one that may look the same
     return level > other.Level || EdgeOf(item) > EdgeOf(*doc_.Pars[other.Last]) + HalfStep;
   };

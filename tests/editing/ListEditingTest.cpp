@@ -360,7 +360,7 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
   }
 }
 
-// Whatever signs stand round its number, but not steps of a step, letters or those with words.
+// Whatever it shows, but not steps of a step, nor those with words. Those that it left count from the first.
 TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfThese) {
   const struct {
     std::u16string_view Numbers;
@@ -369,10 +369,13 @@ TEST(ListEditing, AStepThatIsMovedToOthersBecomesOneOfThese) {
         *Labels;  // of the list ("l": a part of a step), the other one or text; the third was moved there
   } cases[] = {
       {u"0)", nsArabic, 720, "LLOTOO", "1. 2. 3. - 1) 2)"},
-      {u"0)", nsArabic, 1440, "LLOLOO", "1. 2. 1) 3. 2) 3)"},
-      {u"0)", nsLowerLetters, 720, "LLOTOO", "1. 2. a) - b) c)"},
-      {u"0)", nsLowerLetters, 720, "LLOLOO", "1. 2. a) 3. b) c)"},
-      {u"0)", nsLowerLetters, 720, "LOLOTL", "1. a) 2. b) - 3."},  // "a)" and "b)" belong to "1."
+      {u"0)", nsArabic, 1440, "LLOLOO", "1. 2. 1) 3. 1) 2)"},
+      {u"0)", nsLowerLetters, 720, "LLOTOO", "1. 2. 3. - a) b)"},
+      {u"0)", nsLowerLetters, 720, "TTOLTO", "- - 1. 2. - a)"},
+      {u"0)", nsLowerLetters, 1440, "LLOTOO", "1. 2. a) - a) b)"},
+      {u"0)", nsLowerLetters, 1440, "OOLOTL", "a) b) c) d) - 1."},
+      {u"0)", nsLowerLetters, 720, "LLOLOO", "1. 2. a) 3. a) b)"},  // these belong to "3."
+      {u"0)", nsLowerLetters, 720, "LOLOTL", "1. a) 2. b) - 3."},   // "a)" and "b)" belong to "1."
       {u"0)", nsArabic, 720, "LlOLTO", "1. 1. 2. 3. - 1)"},
       {u"0.", nsArabic, 800, "TTOTLO", "- - 1. - 1. 1."},  // others part it from its list
       {u"Art.0", nsArabic, 720, "LLOLOO", "1. 2. Art.1 3. Art.2 Art.3"},

@@ -240,6 +240,28 @@ TEST(Numbers, OfAPartThatMovesStayAsTheyAre) {
   }
 }
 
+// Articles may have steps: those that come behind other text are none.
+TEST(Numbers, OfADecisionBeginWith1WhenStepsOfAnotherStandBehindIt) {
+  for (const bool areParts : {false, true}) {  // as in older files
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(Write("HEEHeeHt")));
+    TAutoList& articles = *doc.Pars[4]->GetList();
+    articles.SingleLevel = false;
+    articles.Levels[1].NumberText = {1, u'.'};
+    articles.Levels[1].NumberStyle = nsArabic;
+    doc.SetCaretAt(6, 0);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(Write("t11"))));
+    EXPECT_NE(doc.Pars[7]->GetList(), &articles);
+    for (const int step : {7, 8}) {
+      if (areParts) doc.Pars[step]->Format.Set(ppList, static_cast<int32_t>(articles.Handle()));
+      doc.Pars[step]->Format.Set(ppListLevel, areParts);
+    }
+    doc.Select({{3, 0}, {6, 0}});
+    CopySelectionTo(doc, {0, 0}, true);
+    EXPECT_EQ(NumbersOf(doc), "E1E2E1E21.2.") << areParts;
+  }
+}
+
 TEST(Numbers, StayBelowATitleWhenWordsOfAMovedItemJoinIt) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(Write("t11tss")));
