@@ -123,6 +123,7 @@ class TReader {
   bool MayBeOneOf(const TRow& row, int par) const;
   bool IsPart(const TRow& row, int par) const;
   const TRow* OuterItem(int par) const;
+  bool HasGivenWay(const TRow& row, int par) const;
   bool BeginAnew(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
   bool CameAlong(const TRow& row, int par) const;
@@ -371,12 +372,20 @@ const TRow* TReader::OuterItem(int par) const {
   return &std::prev(next)->second;
 }
 
+// Whether the next list of its look begins right below.
+bool TReader::HasGivenWay(const TRow& row, int par) const {
+  const TAutoList* next = par < last_ && !CameWith(par + 1) ? doc_.Pars[par + 1]->GetList() : nullptr;
+  return next && row.Last < par && next != row.List && !read_.contains(next) && Strand(par + 1) == Strand(par) &&
+         LookAlike(*next, LevelOf(*doc_.Pars[par + 1]), *row.List, row.Level);
+}
+
 // Numbers with words run on, but not into a text that came with a heading of its own, unless exercises run past such
 // headings. Where they all stand together, as the articles of a decision, any text in front of them is one.
 bool TReader::BeginAnew(const TRow& row, int par) const {
   const int parting = PartedBy(row.Last, par);
   if (parting == paNothing) return false;
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
+  if (parting == paText && ((comers_.Moved && At(par).TextCame && LeftNone(par)) || HasGivenWay(row, par))) return true;
   const bool isWhole = !comers_.Moved && kinds_[Index(par)].IsExercise && !IsFromMiddle(par) &&
                        (parting == paText ? At(par).TextCame : HeadingCame(par));
   const bool runOn = parting == paText ? exercisesRunPast_ != paNothing : exercisesRunPast_ <= parting;

@@ -97,6 +97,7 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"HEEHE|t", "HEE", "E1E2E3E4E5"},
       {"HEE|HE", "E", "E1E2E3E4"},
       {"HF|t", "HF", "F1F2"},
+      {"tEEt|ee", "E", "E1E2E1E2E3"},
       // A heading belongs to the one above it of a higher level, whatever stands between them.
       {"CSCPP|CS", "SP", "C1S1.1C2P2.1.1P2.1.2S2.2P2.2.1C3S3.1"},
       {"CPC|CS", "p", "C1P1.1.1C2P2.1.1C3S3.1"},
@@ -231,12 +232,14 @@ TEST(Numbers, OfAMovedFigureAreNoExercises) {
 }
 
 TEST(Numbers, OfAPartThatMovesStayAsTheyAre) {
-  for (const auto& [first, last, to] : {std::tuple(0, 3, 6), {3, 6, 0}}) {
-    TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(Write("tCCtcct")));
-    doc.Select({{first, 0}, {last, 0}});
-    CopySelectionTo(doc, {to, 0}, true);
-    EXPECT_EQ(NumbersOf(doc), "C1C2C1C2") << first;
+  for (const auto& [pars, numbers] : {std::pair("tCCtcct", "C1C2C1C2"), {"tEEteet", "E1E2E1E2"}}) {
+    for (const auto& [first, last, to] : {std::tuple(0, 3, 6), {3, 6, 0}}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(Write(pars)));
+      doc.Select({{first, 0}, {last, 0}});
+      CopySelectionTo(doc, {to, 0}, true);
+      EXPECT_EQ(NumbersOf(doc), numbers) << first;
+    }
   }
 }
 
