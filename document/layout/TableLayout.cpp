@@ -229,7 +229,7 @@ void TTableLayout::MakeTable(TTableBox* lastPart) {
   }
   const int32_t width = lastPart && map_.Edges ? map_.Edges->Width : TextWidth();
   if (!map_.Edges || map_.Edges->Width != width) {
-    FitTableRowsToWidth(doc_.GetTableRows(map_.First), width);
+    doc_.FitTable(map_.First, width);
     map_.Edges = MeasureEdges(map_);
     map_.Edges->Width = width;
   }

@@ -187,7 +187,8 @@ class TDocModel {
 
   // --- Tables (TableMap.cpp). Outside tables a paragraph counts as a cell of its own.
   void ClearTableCaches() { tables_.clear(); }
-  const TTable& GetTable(int par);  // good until the caches are cleared; empty outside tables
+  const TTable& GetTable(int par);        // good until the caches are cleared; empty outside tables
+  void FitTable(int par, int32_t width);  // FitTableRowsToWidth, after which other cells may stand above each other
   TFragment GetCellRange(int par);
   TFragment GetRowRange(int par);
   TFragment GetTableRange(int par);

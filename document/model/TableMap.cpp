@@ -107,6 +107,13 @@ const TTable& TDocModel::GetTable(int par) {
   return table;
 }
 
+void TDocModel::FitTable(int par, int32_t width) {
+  const TTable& table = GetTable(par);
+  if (table.Rows.empty()) return;
+  FitTableRowsToWidth(GetTableRows(par), width);
+  FindMerges(tables_[table.First]);
+}
+
 const TTable::TCell* TDocModel::FindCell(int par) {
   const TTable& map = GetRowMap(*this, tables_, par);
   return map.Cells.empty() ? nullptr : &map.CellAt(par);

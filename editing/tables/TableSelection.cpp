@@ -60,7 +60,7 @@ const TTable& GetFittedTable(TDocEditing& doc, int par) {
   const auto unplaced = [](const TTable::TRow& row) { return row.Row && row.Row->AvailableWidth == 0; };
   if (std::any_of(table.Rows.begin(), table.Rows.end(), unplaced) && !table.Edges) {
     const int32_t known = table.Rows[0].Row ? table.Rows[0].Row->AvailableWidth : 0;
-    FitTableRowsToWidth(doc.GetTableRows(par), known > 0 ? known : doc.GetSection(par)->GetColumnExtent(0).Width);
+    doc.FitTable(par, known > 0 ? known : doc.GetSection(par)->GetColumnExtent(0).Width);
   }
   return table;
 }

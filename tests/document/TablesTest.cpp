@@ -53,6 +53,19 @@ TEST(Tables, VerticalMerges) {
   EXPECT_EQ(doc.GetVMergeContinuationCells(0), (TList<int32_t>{1, 0}));
 }
 
+TEST(Tables, MergedCellsMeetWhenTheirRowsAreFitted) {
+  TDocModel doc;
+  TRowFormat upper = RowWithEdges({1000, 2000}), lower = RowWithEdges({500, 1000});
+  upper.PreferredWidth = lower.PreferredWidth = 5000;
+  upper.Cells[1].VMerged = upper.Cells[1].VMergeFirst = lower.Cells[1].VMerged = true;
+  TDocBuilder(doc).Row({u"a", u"origine"}, upper).Row({u"b", u""}, lower);
+  const TList<TTableRow*> rows = doc.GetTableRows(0);
+  rows[0]->TargetWidth = 2000;
+  rows[1]->TargetWidth = 1000;  // it was away while the others got more room
+  doc.FitTable(0, 2000);
+  EXPECT_EQ(doc.GetVMergeOriginPar(4), 1);
+}
+
 TEST(Tables, ATableWithoutItsEndsIsStillFound) {
   TDocModel doc;
   TDocBuilder b(doc);
