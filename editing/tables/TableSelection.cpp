@@ -57,11 +57,18 @@ bool FollowEachOther(const std::vector<TRun>& runs) {
 
 const TTable& GetFittedTable(TDocEditing& doc, int par) {
   const TTable& table = doc.GetTable(par);
-  const auto unplaced = [](const TTable::TRow& row) { return row.Row && row.Row->AvailableWidth == 0; };
-  if (std::any_of(table.Rows.begin(), table.Rows.end(), unplaced) && !table.Edges) {
-    const int32_t known = table.Rows[0].Row ? table.Rows[0].Row->AvailableWidth : 0;
-    doc.FitTable(par, known > 0 ? known : doc.GetSection(par)->GetColumnExtent(0).Width);
+  if (table.Edges) return table;
+  int32_t known = 0;
+  bool unplaced = false, joined = false;  // joined: they come from places of different widths
+  for (const TTable::TRow& row : table.Rows) {
+    if (!row.Row) continue;
+    const int32_t width = row.Row->AvailableWidth;
+    unplaced |= width == 0;
+    joined |= width > 0 && known > 0 && width != known;
+    if (known == 0) known = width;
   }
+  if (unplaced || joined)
+    doc.FitTable(par, known > 0 && !joined ? known : doc.GetSection(par)->GetColumnExtent(0).Width);
   return table;
 }
 

@@ -1096,6 +1096,22 @@ TEST(Paragraphs, FromOneTableToTheNextGoTogether) {
   }
 }
 
+TEST(Paragraphs, ATableThatMeetsOneInNarrowColumnsHasItsShareOfThem) {
+  TTestDoc doc;
+  TDocBuilder(doc).Row({u"a"}).SectionBreak(sbContinuous).Row({u"b"}).Par();
+  doc.Sections[1]->Format.ColumnCount = 3;
+  for (const int par : {0, 3}) doc.GetTableRow(par)->PreferredWidth = par == 0 ? 2000 : 5000;
+  doc.PaginateAll();
+  const int32_t column = doc.GetTableRow(3)->CellRight(0);
+  doc.SetCaretAt(0, 0);
+  doc.Do.MoveParagraphs(false);
+  ASSERT_EQ(Text(doc), u"\3a\4\5b\4\5|");
+  doc.PaginateAll();
+  EXPECT_NEAR(doc.GetTableRow(1)->CellRight(0), column * 2 / 5, 1);
+  EXPECT_EQ(doc.GetTableRow(3)->CellRight(0), column);
+  EXPECT_EQ(FindFault(doc), "");
+}
+
 TEST(Paragraphs, LeaveTheBreakOfASectionThatOthersBegin) {
   for (const auto& [up, text] : {std::pair(true, u"b|a\3c|"), {false, u"a\3b|c|"}}) {
     TTestDoc doc;
