@@ -9,8 +9,12 @@
 
 namespace {
 
+bool IsEmptyLine(const TDocEditing& doc, int par) {  // empty cells are none
+  return doc.GetParLength(par) == 1 && doc.Pars[par]->EndsWithMark(scParEnd) && !doc.IsInTable(par);
+}
+
 int SkipEmptyLinesAbove(const TDocEditing& doc, int par) {
-  while (par > 0 && doc.GetParLength(par - 1) == 1 && !doc.Pars[par - 1]->GetSectionBreak()) par--;
+  while (par > 0 && IsEmptyLine(doc, par - 1)) par--;
   return par;
 }
 
@@ -27,7 +31,7 @@ std::vector<TDocPos> ListBreaksBefore(const TDocEditing& doc, int par) {
     int32_t at = doc.GetParLength(before) - 1;
     if (ended && ended->Format.BreakKind >= sbNextPage) breaks.push_back({before, at});
     while (at > 0 && doc.Pars[before]->GetChar(at - 1) == scPageBreak) breaks.push_back({before, --at});
-    if (at > 0) break;
+    if (at > 0 || doc.IsInTable(before)) break;
   }
   return breaks;
 }
@@ -117,8 +121,7 @@ int RemoveAddedLineInFront(TDocEditing& doc, int par) {
 
 int CountEmptyLines(const TDocEditing& doc) {
   int lines = 0;
-  for (int par = 0, end = doc.GetStoryEnd(stMainText); par <= end; par++)
-    lines += doc.GetParLength(par) == 1 && doc.Pars[par]->EndsWithMark(scParEnd);
+  for (int par = 0, end = doc.GetStoryEnd(stMainText); par <= end; par++) lines += IsEmptyLine(doc, par);
   return lines;
 }
 

@@ -9,6 +9,7 @@
 #include "editing/places/ChapterPages.h"
 #include "editing/places/Outline.h"
 #include "editing/text/BreakFormat.h"
+#include "tests/editing/TestDoc.h"
 #include "tests/helpers/DocBuilder.h"
 
 namespace {
@@ -142,6 +143,19 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
       }
     }
   }
+}
+
+// Empty cells are no empty lines between the page's beginning and a heading.
+TEST(ChapterPages, NoneBeginsInsideOfATable) {
+  const TParFormat heading{{ppOutlineLevel, 0}};
+  TTestDoc doc;
+  TDocBuilder(doc).SectionBreak(sbNextPage).Par(u"", heading).Row({u"", u"a"}).Par(u"b", heading);
+  doc.Pars[3]->Format.Set(ppOutlineLevel, 0);
+  const std::vector<THeading> headings = ListHeadings(doc);
+  TOutline outline(doc, headings, 8);
+  outline.SelectOnly(2);
+  outline.MoveBefore(0);
+  EXPECT_EQ(Text(doc), u"\3b||\4a\4\5|");
 }
 
 TEST(ChapterPages, SelectedTextTakesTheNextBreakOnlyWhenItBeginsAPageItself) {
