@@ -203,13 +203,14 @@ TEST(RtfReader, PageNumbersKeepTheirDashes) {
 TEST(RtfReader, RowsHaveTheirEdges) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
-      R"({\rtf1\trowd\trgaph70\cellx2000\cellx1500\clvmgf\cellx4000\pard\intbl a\cell b\cell c\cell\row\pard d\par})"));
+      R"({\rtf1\trowd\trgaph70\cellx2000\cellx1500\clvmgf\cellx4000\cellx4030\pard\intbl a\cell b\cell c\cell\cell\row\pard d\par})"));
   const TTableRow* row = doc.GetTableRow(0);
   ASSERT_TRUE(row);
-  ASSERT_EQ(row->CellCount(), 3);
+  ASSERT_EQ(row->CellCount(), 4);
   EXPECT_EQ(row->CellRight(0), 2000);
   EXPECT_GT(row->CellRight(1), 2000);
   EXPECT_EQ(row->CellRight(2), 4000);
+  EXPECT_EQ(row->CellRight(3), 4030);
   EXPECT_TRUE(row->Cells[2].VMergeFirst);
   EXPECT_EQ(row->CellPadding[sideLeft], 70);
   TDoc unmeasured;

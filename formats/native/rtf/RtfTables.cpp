@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr int32_t WidestTable = 31680, FarthestEdge = 3 * WidestTable, NarrowestCell = 72;
+constexpr int32_t WidestTable = 31680, FarthestEdge = 3 * WidestTable;
+constexpr int32_t NarrowestCell = 72;  // of those that would have no width
 
 }  // namespace
 
@@ -215,7 +216,8 @@ bool TRtfReader::TableWord(TRtfWord word) {
       if (builder_.HasFlatTables() || row.CellCount() >= TRowFormat::MaxCells) break;
       const int32_t left = row.CellCount() == 0 ? row.LeftEdge : row.Cells.back().RightEdge;
       row_.Measured |= number_ > left;
-      cell.RightEdge = std::max(std::min(number_, FarthestEdge), left + NarrowestCell);
+      cell.RightEdge = std::min(number_, FarthestEdge);
+      if (WidthDiff(cell.RightEdge, left) <= 0) cell.RightEdge = left + NarrowestCell;
       row.Cells.push_back(cell);
       builder_.Row.Joined.push_back(row_.Joined);
       cell = CellWithoutBorders();
