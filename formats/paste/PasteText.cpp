@@ -156,7 +156,8 @@ TSeat TakeSeat(TDocFiles& doc, const TComingText& text, const TDelivery& deliver
     doc.DeleteText(range, EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone);
     PlaceCaret(doc, doc.Caret);
   }
-  if (text.BeginsWithTable && StandsBelowTable(doc, doc.Caret)) {
+  const bool isBehindBreak = !place.HasTextBefore && doc.Caret.Offset > 0 && !doc.IsInTable(doc.Caret.Par);
+  if (text.BeginsWithTable && (isBehindBreak || StandsBelowTable(doc, doc.Caret))) {
     BeginLine(doc);
     FormatBreakAlone(doc, doc.Caret.Par - 1);
   }

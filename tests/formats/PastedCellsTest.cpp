@@ -755,6 +755,15 @@ TEST(Paste, ATableStaysApartFromThoseAboveAndBelow) {
   }
 }
 
+TEST(Paste, ATableBehindAPageBreakLeavesItOutOfItsCells) {
+  TDoc source, doc;
+  Build(source, "x|/end¶");
+  source.Select(source.GetTableRange(0));
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par\page b\par})"));
+  doc.SetCaretAt(1, 1);
+  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }), "a¶*¶x|/b¶");
+}
+
 TEST(Paste, AHeadingInACellLeavesTheTableOnItsPage) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx3000\intbl\cell\row\pard a\par})"));
