@@ -378,6 +378,20 @@ void LeaveUncounted(TDocEditing& doc, int par, const std::vector<TCellRef>& cell
 
 namespace {
 
+// Rows that show nothing go when the table is written.
+void WriteWithNewCells(TDocEditing& doc, int par, TTableDraft& table, const std::vector<TCellRef>& added) {
+  const int start = doc.GetTable(par).First;
+  const TList<TTableRow*> rows = doc.GetTableRows(start);
+  table.WriteAndGo();
+  std::map<const TTableRow*, int> now;
+  for (const TTableRow* row : doc.GetTableRows(start)) now.emplace(row, static_cast<int>(now.size()));
+  std::vector<TCellRef> cells;
+  for (const TCellRef cell : added) {
+    if (const auto row = now.find(rows[cell.Row]); row != now.end()) cells.push_back({row->second, cell.Index});
+  }
+  LeaveUncounted(doc, start, cells);
+}
+
 // New rows stand from the caret's on. Where the cell above has a list for itself, so has the new one.
 void BeginListsOfCells(TDocEditing& doc, int rows) {
   const TTable table = doc.GetTable(doc.Caret.Par);
@@ -467,16 +481,14 @@ void InsertAtTableMarker(TDocEditing& doc, int par, const TTableInsertMarker& ma
     added = InsertColumnAt(table, marker.Edge, columns);
     frame.Settle(table);
   }
-  table.WriteAndGo();
+  WriteWithNewCells(doc, par, table, added);
   if (marker.Kind == TTableInsertMarker::Row) BeginListsOfCells(doc, 1);
-  LeaveUncounted(doc, par, added);
 }
 
 bool InsertColumns(TDocEditing& doc, bool left) {
   const int par = GetFirstSelectedPar(doc);
   TTableDraft table(doc, par);
   if (table.RowCount() == 0) return false;
-  const int start = doc.GetTable(par).First;  // the caret may stand behind the table
   const std::vector<TCellRef> cells = GetSelectedCellRefs(doc);
   std::vector<TInsertion> places;
   std::vector<TRow*> others;
@@ -511,8 +523,7 @@ bool InsertColumns(TDocEditing& doc, bool left) {
   }
   frame.Settle(table);
   for (TRow* row : others) row->MakeRoom(x, count * *width);
-  table.WriteAndGo();
-  LeaveUncounted(doc, start, CellsOf(places));
+  WriteWithNewCells(doc, par, table, CellsOf(places));
   return true;
 }
 
@@ -520,7 +531,6 @@ void InsertCells(TDocEditing& doc, bool shiftDown) {
   const int par = GetFirstSelectedPar(doc);
   TTableDraft table(doc, par);
   if (table.RowCount() == 0) return;
-  const int start = doc.GetTable(par).First;
   std::vector<TCellRef> cells = GetSelectedCellRefs(doc);
   if (shiftDown && !cells.empty()) {
     std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
@@ -537,8 +547,7 @@ void InsertCells(TDocEditing& doc, bool shiftDown) {
   for (const TInsertion& place : places) {
     if (!InsertBeside(table, {place}, 0)) return SayTooManyColumns();
   }
-  table.WriteAndGo();
-  LeaveUncounted(doc, start, CellsOf(places));
+  WriteWithNewCells(doc, par, table, CellsOf(places));
 }
 
 void TDocEditing::DeleteCells(TDeleteCells mode) {

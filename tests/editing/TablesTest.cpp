@@ -141,6 +141,8 @@ TEST(Tables, GridChanges) {
       {"a|b:500/c:1500", "00", [](D& d) { ColumnAt(d, 1000); }, "a|:500|b:500/c:2000"},
       {"a:900|b:900|c/d:900|e:900|f", "00 01 10 11", [](D& d) { ColumnAt(d, 900); },
        "a:600|:600|b:600|c/d:600|:600|e:600|f"},
+      {"a/^", "00", [](D& d) { ColumnAt(d, 1000); }, "a|"},
+      {"a/^", "00", [](D& d) { d.Do.InsertColumns(false); }, "a|"},
       {"a|b/c|d", "01", [](D& d) { d.Do.InsertCells(false); }, "a||b/c|d"},
       {"a|b|c/d|e|f", "00 01", [](D& d) { d.Do.InsertCells(true); }, "||c/a|b|f/d|e|"},
       {"a|b/c|d", "00 10", [](D& d) { d.Do.InsertCells(true); }, "|b/|d/a|/c|"},
