@@ -138,7 +138,7 @@ void BeginLine(TDocFiles& doc) {
 }
 
 // Words take the place of what is selected. Before paragraphs come, that goes, up to its last mark.
-TSeat TakeSeat(TDocFiles& doc, const TComingText& text, const TDelivery& delivery) {
+TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, const TDelivery& delivery) {
   const TPlaceForText place = DescribePlace(doc, delivery.Replaces);
   const bool isWords = AreWords(text, place);
   if (doc.HasSelection() && !delivery.TakesMark && (text.HasMark || !isWords)) {  // the one that is there ends them
@@ -157,7 +157,7 @@ TSeat TakeSeat(TDocFiles& doc, const TComingText& text, const TDelivery& deliver
     PlaceCaret(doc, doc.Caret);
   }
   const bool isBehindBreak = !place.HasTextBefore && doc.Caret.Offset > 0 && !doc.IsInTable(doc.Caret.Par);
-  if (text.BeginsWithTable && (isBehindBreak || StandsBelowTable(doc, doc.Caret))) {
+  if ((beginsWithRow && isBehindBreak) || (text.BeginsWithTable && StandsBelowTable(doc, doc.Caret))) {
     BeginLine(doc);
     FormatBreakAlone(doc, doc.Caret.Par - 1);
   }
@@ -355,7 +355,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const TComingText text = content_.Describe(content);
   const TCharFormat typed = GetTypedFormat(doc_);
   const TReplacedBookmarks bookmarks(doc_);
-  TSeat seat = delivery.ComesBack ? TSeat{.AsItWas = true} : TakeSeat(doc_, text, delivery);
+  TSeat seat = delivery.ComesBack ? TSeat{.AsItWas = true} : TakeSeat(doc_, text, content.IsInTable(0), delivery);
   if (seat.IsWords && text.HasMark) TakeMark(content);
   if (data.LeavesLine && text.HasMark) seat.TakesMark = false;
   const bool isPicture = content.GetParLength(0) == 1 && content.GetShapeAt({0, 0});

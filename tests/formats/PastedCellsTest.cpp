@@ -756,12 +756,16 @@ TEST(Paste, ATableStaysApartFromThoseAboveAndBelow) {
 }
 
 TEST(Paste, ATableBehindAPageBreakLeavesItOutOfItsCells) {
-  TDoc source, doc;
-  Build(source, "x|/end¶");
-  source.Select(source.GetTableRange(0));
-  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par\page b\par})"));
-  doc.SetCaretAt(1, 1);
-  EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }), "a¶*¶x|/b¶");
+  for (const TCopiedCells cells : {ccTable, ccRows, ccSomeCells}) {
+    TDoc source, doc;
+    Build(source, "x|/end¶");
+    source.Select(source.GetTableRange(0));
+    TPasteData copied = CopySelection(source);
+    copied.Cells = cells;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par\page b\par})"));
+    doc.SetCaretAt(1, 1);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, copied); }), "a¶*¶x|/b¶");
+  }
 }
 
 TEST(Paste, AHeadingInACellLeavesTheTableOnItsPage) {
