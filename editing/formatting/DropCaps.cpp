@@ -152,22 +152,47 @@ void LetDropCapFollow(TDocEditing& doc, int par, const TCharFormat& before) {
   if (text[cpFont] != before[cpFont] || text[cpSize] != before[cpSize]) FitDropCap(doc, par);
 }
 
-void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block) {
-  const TField* dropCap = doc.Pars[par]->GetDropCap();
-  if (!dropCap) return;
-  const bool joins = std::all_of(block.Tail.begin(), block.Tail.end(), [](const TContentItem& item) {
-    return item.IsText() || item.Length() == 0 || CanStandInDropCap(item.PlainText());
-  });
-  if (!joins) block.EndPar();
-  const TCharFormat letters = doc.Pars[par]->GetPlainFormat(0);
-  const TCharFormat text = FormatBesideDropCap(doc, par);
-  for (TTextBlock::TBlockPar& above : block.Pars) {
-    for (const TContentItem& item : above.Content) {
-      const bool large = (item.IsTag(cpSize) || item.IsTag(cpOffset)) &&
-                         static_cast<int32_t>(item.Value) == letters[TCharProp(item.Kind)];
-      if (large) above.Content.SetValue(item.Unit, static_cast<uint32_t>(text[TCharProp(item.Kind)]));
-    }
+namespace {
+
+// What has the size of a drop cap gets that of the text behind it.
+void TakeSizeOfText(TContent& content, const TCharFormat& letters, const TCharFormat& text) {
+  for (const TContentItem& item : content) {
+    const bool large = (item.IsTag(cpSize) || item.IsTag(cpOffset)) &&
+                       static_cast<int32_t>(item.Value) == letters[TCharProp(item.Kind)];
+    if (large) content.SetValue(item.Unit, static_cast<uint32_t>(text[TCharProp(item.Kind)]));
   }
+}
+
+bool HoldsBlank(const TContent& content) {
+  return std::any_of(content.begin(), content.end(),
+                     [](const TContentItem& item) { return item.IsText() && item.Text.find(u' ') != item.Text.npos; });
+}
+
+}  // namespace
+
+TSavedDropCap KeepDropCapBehind(TDocEditing& doc, const TDocPos& pos, TTextBlock& block) {
+  const TField* dropCap = doc.Pars[pos.Par]->GetDropCap();
+  if (!dropCap || pos >= doc.GetFieldRange(*dropCap).End) return {};
+  const TCharFormat letters = doc.Pars[pos.Par]->GetPlainFormat(0);
+  const TCharFormat text = FormatBesideDropCap(doc, pos.Par);
+  if (pos.Offset == 0) {
+    const bool joins = std::all_of(block.Tail.begin(), block.Tail.end(), [](const TContentItem& item) {
+      return item.IsText() || item.Length() == 0 || CanStandInDropCap(item.PlainText());
+    });
+    if (!joins) block.EndPar();
+    for (TTextBlock::TBlockPar& above : block.Pars) TakeSizeOfText(above.Content, letters, text);
+  }
+  if (!HoldsBlank(block.Tail)) return {};
+  TakeSizeOfText(block.Tail, letters, text);
+  return SaveDropCapForEdit(doc, pos);
+}
+
+void BeginWithDropCap(TDocEditing& doc, int par, TSavedDropCap saved) {
+  if (saved.Par < 0) return;
+  saved.Par = par;
+  saved.Count = FirstCharLength(*doc.Pars[par]);
+  RestoreDropCapAfterEdit(doc, saved);
+  if (doc.Pars[par]->GetDropCap()) FitDropCap(doc, par);
 }
 
 TDocPos BeforeDropCap(TDocEditing& doc, const TDocPos& pos) {

@@ -13,10 +13,6 @@ TCharFormat FormatBesideDropCap(TDocEditing& doc, int par);
 // The text beside it looked as given before and has changed: it goes on looking like it, where it did so.
 void LetDropCapFollow(TDocEditing& doc, int par, const TCharFormat& before);
 
-// Letters join it. A picture or break can't: it gets a paragraph of its own, above. All paragraphs above look like the
-// text behind the drop cap, where they would have its large letters.
-void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block);
-
 // Where the first line begins, the drop cap stands in front: what is to come before the line comes before both.
 TDocPos BeforeDropCap(TDocEditing& doc, const TDocPos& pos);
 
@@ -36,3 +32,9 @@ struct TSavedDropCap {
 };
 TSavedDropCap SaveDropCapForEdit(TDocEditing& doc, const TDocPos& pos);
 void RestoreDropCapAfterEdit(TDocEditing& doc, const TSavedDropCap& saved);
+
+// Text is about to come in front of a drop cap, or into it. Letters join it; words don't, and it is given to the first
+// letter of the paragraph then. A picture or break can't: it gets a paragraph of its own, above. All paragraphs above
+// look like the text behind the drop cap, where they would have its large letters.
+TSavedDropCap KeepDropCapBehind(TDocEditing& doc, const TDocPos& pos, TTextBlock& block);
+void BeginWithDropCap(TDocEditing& doc, int par, TSavedDropCap saved);

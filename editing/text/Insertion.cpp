@@ -308,7 +308,7 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   // Nothing stands beside the mark that ends a row.
   TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
   if (pos.Par < Pars.Count()) pos.Offset = std::min(pos.Offset, std::max(0, GetParLength(pos.Par) - 1));
-  if (pos.Par < Pars.Count() && pos.Offset == 0) KeepDropCapBehind(*this, pos.Par, block);
+  const TSavedDropCap dropCap = pos.Par < Pars.Count() ? KeepDropCapBehind(*this, pos, block) : TSavedDropCap();
   if (pos.Par < Pars.Count() && !(flags & ifReplaces) && !IsPageNumber(block, *Pars[pos.Par], pos.Offset))
     EndGeneratedText(*this, pos);
   const bool breaks = !block.Pars.empty();
@@ -326,6 +326,7 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   while (isInFront && first > 0 && GetParLength(first - 1) == 1) first--;
   if (first < pos.Par) BeginPageOnce(*this, first, pos.Par);
   Caret = end;
+  BeginWithDropCap(*this, last, dropCap);
   FinishInsertion(*this, pos, flags);
   links.FollowText();
   results.Keep();

@@ -206,6 +206,21 @@ TEST(DropCaps, WhatIsPutInFrontJoinsItOrStandsAbove) {
   }
 }
 
+TEST(DropCaps, WordsPutInFrontBeginWithIt) {
+  for (const bool atOnce : {false, true}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Par(u"Hier");
+    doc.Do.FormatDropCaps({}, Lines(3));
+    doc.PutCaret(0, 0);
+    const std::u16string words = u"Il est venu ";
+    if (atOnce) doc.Act([&] { doc.Do.TypeText(words); });
+    for (size_t i = 0; !atOnce && i < words.size(); i++) doc.Do.TypeText(words.substr(i, 1));
+    ASSERT_TRUE(doc.Pars[0]->GetDropCap()) << atOnce;
+    EXPECT_EQ(doc.GetFieldRange(*doc.Pars[0]->GetDropCap()), MakeCharFragment(0, 0)) << atOnce;
+    for (int at = 2; at <= 16; at++) EXPECT_EQ(doc.Pars[0]->GetPlainFormat(at)[cpSize], 24) << atOnce << at;
+  }
+}
+
 TEST(DropCaps, PassesTheBreakInFrontOfAColumnWhole) {
   TUndoneDoc doc;
   TDocBuilder b(doc);
