@@ -152,7 +152,7 @@ bool TPar::BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, 
       DropLines(Lines.Count() - 1);
       wrap.Pieces.resize(before);
     }
-    x = wrap.NextX;
+    x = wrap.NextX + (lefts.empty() ? indent : 0);  // of a shape that begins a little lower than the line
   }
   if (wrap.Pieces.empty()) return false;
 

@@ -872,11 +872,13 @@ TEST(Shapes, FirstLinesKeepTheirIndentBesideThem) {
   struct TCase {
     int32_t Left, First;
     bool Tab;
+    int32_t Top = 0;
   };
-  for (const TCase& test : {TCase{0, 400, false}, TCase{400, -400, false}, TCase{400, -400, true}}) {
+  for (const TCase& test : {TCase{0, 400, false}, TCase{400, -400, false}, TCase{400, -400, true},
+                            TCase{0, 400, false, 60}, TCase{400, -400, false, 60}}) {
     TDocLayout doc;
     TDocBuilder b(doc);
-    b.FloatingShape(3000, 1200, wkSquare, {0, 0, 3000, 1200});
+    b.FloatingShape(3000, 1200, wkSquare, {0, test.Top, 3000, test.Top + 1200});
     if (test.Tab) b.Text(u"1.").Special(scTab);
     b.Par(Words(20), {{ppLeftIndent, test.Left}, {ppFirstIndent, test.First}});
     doc.PaginateAll();
