@@ -282,7 +282,9 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
   TParFormat placeParFormat = CellFormat(Pars[pos.Par]->Format);
   LeaveList(placeParFormat);  // the step counts, not its cells
   const int normal = Styles.IndexOfId(siNormal);
-  if (placeParFormat[ppOutlineLevel] < BodyText && normal >= 0) {  // nor are they headings
+  const TStyle* style = Pars[pos.Par]->GetStyle();
+  const bool likeHeading = placeParFormat[ppOutlineLevel] < BodyText || (style && style->IsHeading());
+  if (likeHeading && normal >= 0) {  // nor are they headings
     placeFormat = DefaultCharFormat();
     placeParFormat = DefaultParFormat();
     Styles[normal]->ResolveFormat(&placeFormat, &placeParFormat);

@@ -396,6 +396,7 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   const auto& [start, end] = range;
   const TStory story = doc.GetStory(start.Par);
   const int last = std::min(end.Par, doc.GetStoryEnd(story));
+  const bool wasBreak = IsBreakAlone(*doc.Pars[start.Par]);
   // Of two headings that become one, the higher one holds what follows.
   const auto level = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel]; };
   const uint32_t folded = doc.Pars[level(start.Par) < level(last) ? start.Par : last]->Flags & pfFolded;
@@ -410,7 +411,8 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
   doc.Caret.Par += added;
   doc.GetPostActions().Caret = doc.Caret;
-  if (!(flags & dfReplaces) && IsBreakAlone(*doc.Pars[doc.Caret.Par])) SetLevelBesideBreak(doc, doc.Caret.Par);
+  if (!(flags & dfReplaces) && (wasBreak || IsBreakAlone(*doc.Pars[doc.Caret.Par])))
+    SetLevelBesideBreak(doc, doc.Caret.Par);
 }
 
 void TDocEditing::NoteOrphans(const TFragment& range) {

@@ -273,6 +273,10 @@ TFragment MoveWithPages(TDocEditing& doc, const TParBlock& moved, bool up) {
   }
   const int end = std::max(moved.Last, passed.Last);
   MendTables(doc, {end + 1, end, place + count + 1, place + count, place, place - 1});
+  const int first = std::max(0, std::min(place, passed.First) - 1), last = doc.GetStoryEnd(stMainText);
+  for (int par = first; par <= std::min(last, end + 1); par++) {  // an empty heading may have got a break
+    if (IsBreakAlone(*doc.Pars[par])) SetLevelBesideBreak(doc, par);
+  }
   return {{place, 0}, doc.GetParEndPos(place + count)};
 }
 

@@ -952,3 +952,32 @@ TEST(SectionEditing, OnlyTextBelowFullColumnsBeginsAPage) {
   doc.Undo();
   EXPECT_EQ(countPages(), 1);
 }
+
+// Its file says no level: the style does, but not where the break stands alone.
+TEST(SectionEditing, ABreakInTheStyleOfHeadingsIsNoneUntilItGoes) {
+  const auto build = [](TTestDoc& doc, const std::function<void(TDocBuilder&, const TParFormat&)>& fill) {
+    for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
+    TDocBuilder text(doc);
+    fill(text, {{ppStyle, doc.Styles.IndexOfId(siHeading1)}, {ppOutlineLevel, 0}});
+  };
+  TTestDoc moved, deleted, table;
+  build(moved, [](TDocBuilder& text, const TParFormat& heading) {
+    text.SectionBreak(sbNextPage, u"a").Par(u"b").Par(u"", heading).SectionBreak(sbNextPage, u"c").Par(u"d");
+  });
+  moved.SetCaretAt(4, 0);
+  moved.Do.MoveParagraphs(true);
+  ASSERT_EQ(Text(moved), u"a\3b|\3d\3c|");
+  EXPECT_EQ(moved.Pars[2]->Format[ppOutlineLevel], BodyText);
+
+  for (TTestDoc* doc : {&deleted, &table}) {
+    build(*doc, [](TDocBuilder& text, const TParFormat& heading) { text.Par(u"a").SectionBreak().Par(u"b", heading); });
+    doc->Pars[1]->Format = doc->Pars[2]->Format;
+    doc->Pars[1]->Format.Set(ppOutlineLevel, BodyText);
+    doc->SetCaretAt(1, 0);
+  }
+  deleted.Do.DeleteText({{1, 0}, deleted.GetParEndPos(2)});
+  ASSERT_EQ(Text(deleted), u"a||");
+  EXPECT_EQ(deleted.Pars[1]->Format[ppOutlineLevel], 0);
+  table.Do.InsertTable(1, 1);
+  EXPECT_EQ(table.Pars[1]->GetStyle()->Id, siNormal) << "a cell that looks like a heading";
+}
