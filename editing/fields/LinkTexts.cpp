@@ -86,10 +86,12 @@ TField* FindLinkToPart(TDocEditing& doc, const TFragment& address) {
   for (TField* field : doc.CollectFieldsInRange(address)) {
     const TFragment shown{field->Start, field->End};
     const bool part = address.Start <= shown.Start && shown.End <= address.End && shown != address;
+    const bool around = shown.Start <= address.Start && address.End <= shown.End;
     if (!found && part && FindHiddenStart(doc, *field))
       found = field;
-    else if (field->IsField(ftHyperlink) && shown.Start < address.End && address.Start < shown.End)
-      return nullptr;  // it has a text of its own
+    else if (shown.Start < address.End && address.Start < shown.End &&
+             (field->IsField(ftHyperlink) || (field->Kind == fkField && !part && !around)))
+      return nullptr;  // it has a text of its own, or the link would lie across its end
   }
   return found;
 }

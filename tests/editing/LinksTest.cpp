@@ -174,6 +174,15 @@ TEST(Hyperlinks, AnAddressThatGrowsLeavesTheLinkBesideIt) {
   EXPECT_EQ(FindLoss(doc), "");
 }
 
+TEST(Hyperlinks, AnAddressThatBeginsInAnotherFieldIsNotAllOfOne) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Field(fkField, ftAuthor, u"AUTHOR", u"par d").Par();
+  doc.SetCaretAt(0, 5, INT32_MAX, cfClearSelection);
+  Paste(doc, TPasteData::FromRtf(R"({\rtf1{\field{\*\fldinst HYPERLINK ".fr"}{\fldrslt .fr}}})"));
+  EXPECT_EQ(FindLoss(doc), "");
+}
+
 TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {
   for (const int32_t removed : {0, 2}) {
     for (const char16_t* rest : {u"", u" suite"}) {
