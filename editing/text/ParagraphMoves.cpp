@@ -180,6 +180,9 @@ void ReopenLastSection(TDocEditing& doc) {
   const TParFormat format = doc.Pars[end - 1]->Format;  // an empty heading would look like what comes up to it
   doc.DeleteText(MakeFragment(end - 1, doc.GetParLength(end - 1) - 1, end, 0));
   doc.SetParFormat(end - 1, format);
+  const TStyle* style = doc.Pars[end - 1]->GetStyle();
+  const bool wasBreak = style && style->IsHeading() && format[ppOutlineLevel] == BodyText;
+  if (wasBreak && doc.GetParLength(end - 1) == 1) FormatBreakAlone(doc, end - 1);  // it becomes no heading
 }
 
 // How the blocks follow each other at their new place. No page break ends the text: where they come from there, the one

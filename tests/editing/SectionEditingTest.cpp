@@ -960,7 +960,7 @@ TEST(SectionEditing, ABreakInTheStyleOfHeadingsIsNoneUntilItGoes) {
     TDocBuilder text(doc);
     fill(text, {{ppStyle, doc.Styles.IndexOfId(siHeading1)}, {ppOutlineLevel, 0}});
   };
-  TTestDoc moved, deleted, table;
+  TTestDoc moved, left, deleted, table;
   build(moved, [](TDocBuilder& text, const TParFormat& heading) {
     text.SectionBreak(sbNextPage, u"a").Par(u"b").Par(u"", heading).SectionBreak(sbNextPage, u"c").Par(u"d");
   });
@@ -969,12 +969,16 @@ TEST(SectionEditing, ABreakInTheStyleOfHeadingsIsNoneUntilItGoes) {
   ASSERT_EQ(Text(moved), u"a\3b|\3d\3c|");
   EXPECT_EQ(moved.Pars[2]->Format[ppOutlineLevel], BodyText);
 
-  for (TTestDoc* doc : {&deleted, &table}) {
+  for (TTestDoc* doc : {&left, &deleted, &table}) {
     build(*doc, [](TDocBuilder& text, const TParFormat& heading) { text.Par(u"a").SectionBreak().Par(u"b", heading); });
     doc->Pars[1]->Format = doc->Pars[2]->Format;
     doc->Pars[1]->Format.Set(ppOutlineLevel, BodyText);
     doc->SetCaretAt(1, 0);
   }
+  left.Select({{2, 0}, {2, 1}});
+  left.Do.MoveParagraphs(true);
+  ASSERT_EQ(Text(left), u"b\3a||");
+  EXPECT_EQ(left.Pars[2]->GetStyle()->Id, siNormal);
   deleted.Do.DeleteText({{1, 0}, deleted.GetParEndPos(2)});
   ASSERT_EQ(Text(deleted), u"a||");
   EXPECT_EQ(deleted.Pars[1]->Format[ppOutlineLevel], 0);
