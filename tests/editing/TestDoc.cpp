@@ -206,7 +206,10 @@ void TidyUp(TDocFiles& doc) {
   }
   FixLoadedTables(doc);
   FixLoadedShapes(doc);
-  for (const auto& section : doc.Sections) section->PageSetup = PageSetupToWrite(doc, *section);  // on which it shows
+  for (const auto& section : doc.Sections) {
+    section->PageSetup = PageSetupToWrite(doc, *section);                                      // on which it shows
+    if (doc.GetPageSetupSection(*section) != section.get()) section->PageSetup.TitlePage = 0;  // it begins no page
+  }
   FixContinuousSections(doc);
   for (int i = 0; i < doc.Shapes.Count(); i++) {
     doc.Shapes[i]->Props.SetProp(spShapeType, 75);
