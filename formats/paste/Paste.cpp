@@ -142,12 +142,16 @@ void TPaster::ChooseWay() {
     if (CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
     LeaveWhatTakesNoText(doc_);
   }
-  if (content_.Text.Doc) return PasteText();
-  if (content_.Data.Source == TPasteData::PlainText) FitLines(doc_, content_);
-  PasteAtCaret(content_.Data, FlagsAtOnePlace());
+  PasteHere();
 }
 
 // --- The ordinary way
+
+void TPaster::PasteHere(std::optional<TRepeatedText>* repeated) {
+  if (content_.Text.Doc) return PasteText(repeated);
+  if (content_.Data.Source == TPasteData::PlainText) FitLines(doc_, content_);
+  PasteAtCaret(content_.Data, FlagsAtOnePlace());
+}
 
 namespace {
 
@@ -251,10 +255,14 @@ void TPaster::PasteIntoRanges() {
   for (const TFragment& range : ranges) {
     if (TakesText(doc_, range.Start.Par)) places.push_back(range);
   }
+  const std::u16string lines = content_.Data.Text;
+  const bool isFormatted = content_.Text.Doc != nullptr, areWords = content_.HoldsWords();
   std::optional<TRepeatedText> repeated;
   const auto paste = [&](size_t, const TFragment& place) {
     Choose(doc_, place);
-    PasteAtCaret(content_.Data, ranges.Count() == 1 ? FlagsAtOnePlace() : ifNone, {.Repeated = &repeated});
+    content_.Data.Text = lines;  // which were fitted to the last place
+    if (isFormatted && !areWords) content_.ReadAgain(doc_);
+    PasteHere(areWords ? &repeated : nullptr);
   };
   EditPlaces(doc_, ukPaste, places, paste, nullptr, plLast);
 }

@@ -286,12 +286,13 @@ void BlendIn(TDocFiles& doc, const TFragment& range, const TLookOfPlace& look, b
 
 }  // namespace
 
-void TPaster::PasteText() {
+void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   TDoc& text = *content_.Text.Doc;
   const bool inTable = IsSelectionInOneTable(doc_);
   const bool replaces = doc_.HasSelection(), hasMark = content_.Describe(text).HasMark;
   const bool comesBack = ComesBack(doc_, text, hasMark);
-  TDelivery delivery{.ComesBack = comesBack, .Replaces = replaces, .Item = FindSelectedItem(doc_)};
+  TDelivery delivery{
+      .ComesBack = comesBack, .Replaces = replaces, .Item = FindSelectedItem(doc_), .Repeated = repeated};
   if (!comesBack) {
     const TDocPos start = doc_.GetSelStartPos();
     content_.LeaveMarkOfOtherWords(doc_.Pars[start.Par]->OnlyBreaksBefore(start.Offset));
@@ -306,7 +307,7 @@ void TPaster::PasteText() {
   const bool joinsRows = comesBack || EndsWithRow(doc_, place);
   if (!inTable) FitPages();
   const TInsertFlags flags = FlagsAtOnePlace();
-  if (!inTable && content_.IsFor(doc_)) delivery.Text = std::move(content_.Text);
+  if (!inTable && !repeated && content_.IsFor(doc_)) delivery.Text = std::move(content_.Text);
   const TArrived arrived = PasteAtCaret(content_.Data, flags, std::move(delivery));
   if (const int par = doc_.Caret.Par;
       leavesLine && !arrived.StandsBelow && IsEmptyLine(doc_, par) && (joinsRows || HasLineBelow(doc_, par)))

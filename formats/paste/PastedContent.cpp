@@ -299,6 +299,18 @@ TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool ta
   return {std::move(content), std::move(rooms), options.AskedForPictures};
 }
 
+void TPastedContent::ReadAgain(TDocFiles& doc) {
+  Text = Read(doc, Data, true);
+  Place = GetPlaceKind(doc);
+  BeginsLine = false;
+}
+
+bool TPastedContent::HoldsWords() const {
+  if (!Text.Doc) return false;
+  const TComingText text = Describe(*Text.Doc);
+  return text.IsSingle && !text.HasMark;
+}
+
 bool TPastedContent::IsOneLine() const {
   if (Data.Source == TPasteData::PlainText)
     return Data.Text.find_last_not_of(u"\r\n") < Data.Text.find_first_of(u"\r\n");

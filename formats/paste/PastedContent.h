@@ -52,6 +52,7 @@ struct TPastedContent {
   bool IsOrdinary() const { return Data.Mode == pmPaste || Data.Mode == pmCurrentFormat; }
   bool IsForeign() const { return Origin != poHere; }
   bool IsOneLine() const;
+  bool HoldsWords() const;  // formatted ones, less than a paragraph
   bool HoldsShapes() const { return Text.Doc && Text.Doc->HoldsShapeSelection; }  // without text
   bool IsWholeTable() const;
   bool IsFor(TDocFiles& doc) const;  // the place where the caret is now
@@ -65,6 +66,8 @@ struct TPastedContent {
   TPasteData Piece(const TFragment& range) const;
   std::vector<TPasteData> Paragraphs(size_t most = SIZE_MAX) const;  // without their marks; the last holds what is left
   TPastedText Read(TDocFiles& doc, const TPasteData& piece, bool tables = false, bool asks = true) const;
+
+  void ReadAgain(TDocFiles& doc);  // for the next place: the text is used up, or was fitted to another one
 
   // Less of it is wanted. The mark behind words that were not copied themselves says only that the rest begins a line.
   void LeaveMarkOfOtherWords(bool isAtBeginning);  // of a line, at the place

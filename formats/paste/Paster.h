@@ -38,7 +38,9 @@ class TPaster {
 
   // At the caret, or in the place of the selection. The cells of a table get their text so, too.
   TArrived PasteAtCaret(const TPasteData& data, TInsertFlags flags = {}, TDelivery delivery = {});
-  void PasteText();
+  // The same, and what stands round it decides whether words or paragraphs come. Several places are served so, too.
+  void PasteHere(std::optional<TRepeatedText>* repeated = nullptr);
+  void PasteText(std::optional<TRepeatedText>* repeated = nullptr);
   void PasteIntoRanges();
   TInsertFlags FlagsAtOnePlace() const;
 

@@ -31,7 +31,7 @@ struct TCase {
 };
 
 // Paragraphs of all kinds to come to, and behind them one or two of all kinds that come.
-std::vector<TCase> BuildMeetings(TDoc& doc) {
+std::vector<TCase> BuildMeetings(TDoc& doc, const std::string& behind = "") {
   std::string rtf =
       R"({\rtf1\ansi{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\snext0\outlinelevel0\b\fs32 heading 1;}})"
       R"({\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;})"
@@ -69,7 +69,7 @@ std::vector<TCase> BuildMeetings(TDoc& doc) {
       add('T', "zz");
     }
   }
-  EXPECT_TRUE(doc.LoadBytes(rtf + "}"));
+  EXPECT_TRUE(doc.LoadBytes(rtf + behind + "}"));
   std::vector<TCase> cases;
   for (const TFragment& range : copied) {
     for (const TDocPos& place : places) cases.push_back({range, place});
@@ -186,6 +186,35 @@ TEST(MeetingTexts, ComeToSeveralPlacesAlike) {
   doc.SelectRanges(places);
   ASSERT_TRUE(Paste(doc, data));
   EXPECT_EQ(Describe(doc, doc.GetMainTextRange()).front(), "T:x");
+}
+
+// Over whole paragraphs of all kinds, their text, or a part of it: as over each of them alone.
+TEST(MeetingTexts, ComeToSeveralPlacesAsToEach) {
+  for (const char* behind : {"", R"(\sect fin\par)"}) {  // the ends of paragraphs go otherwise where sections end
+    TDoc doc;
+    for (const TCase& test : BuildMeetings(doc, behind)) {
+      if (test.Place != TDocPos{1, 0}) continue;  // what comes, once
+      for (const auto& [from, to] : {std::pair(0, 6), {0, 5}, {2, 5}}) {
+        for (const bool plain : {false, true}) {
+          const auto paste = [&](const std::vector<TCompoundFragment>& selections) {
+            const TPasteData data = plain ? TPasteData::FromText(CopySelectionAsText(doc)) : CopySelection(doc);
+            for (const TCompoundFragment& selection : selections) {
+              doc.SelectRanges(selection);
+              Paste(doc, data);
+            }
+          };
+          TCompoundFragment all(MakeParFragment(1, from, to));
+          std::vector<TCompoundFragment> each{all};
+          for (const int par : {3, 5, 7}) {
+            all.Add(MakeParFragment(par, from, to));
+            each.insert(each.begin(), TCompoundFragment(MakeParFragment(par, from, to)));
+          }
+          EXPECT_EQ(After(doc, test, [&] { paste({all}); }), After(doc, test, [&] { paste(each); }))
+              << NameOf(doc, test) << " over " << from << " to " << to << (plain ? ", plain" : "") << behind;
+        }
+      }
+    }
+  }
 }
 
 // The end of a row that is selected with it is none.
