@@ -243,12 +243,16 @@ void EndGeneratedText(TDocEditing& doc, const TDocPos& pos) {
     return field && (field->IsField(ftToc) || field->IsField(ftIndex)) && doc.GetFieldRange(*field).Start < pos;
   };
   if (std::none_of(marks.begin(), marks.end(), leaves)) return;
-  doc.SetParContent(pos.Par, par.Content.Copy(0, end));
   const TDocPos last = pos.Offset > 0 ? pos : doc.GetParEndPos(pos.Par - 1);
+  std::vector<std::pair<TContentItem, TDocPos>> places;
   for (const TContentItem& item : marks) {
-    if (item.IsField())
-      doc.InsertMark(*TField::FromHandle(item.Value), item.Kind == tkFieldEnd, last, TDocEditing::LastMark);
+    if (!item.IsField()) continue;
+    const bool beginsHere = doc.GetFieldRange(*TField::FromHandle(item.Value)).Start >= TDocPos{pos.Par, 0};
+    places.emplace_back(item, beginsHere ? pos : last);
   }
+  doc.SetParContent(pos.Par, par.Content.Copy(0, end));
+  for (const auto& [item, place] : places)
+    doc.InsertMark(*TField::FromHandle(item.Value), item.Kind == tkFieldEnd, place, TDocEditing::LastMark);
 }
 
 // The new text reaches from there to the caret, and the marks round it are in place.

@@ -183,6 +183,16 @@ TEST(Hyperlinks, AnAddressThatBeginsInAnotherFieldIsNotAllOfOne) {
   EXPECT_EQ(FindLoss(doc), "");
 }
 
+TEST(Hyperlinks, EndBehindTheirBeginningWhereATableOfContentsEndsInFrontOfNewText) {
+  TTestDoc doc;
+  TDocBuilder(doc).Row({u"a", u"b"}).Row({u"c", u"d"}).Par();
+  doc.InsertFieldMarks(*doc.NewField(fkField, ftToc, u"TOC"), {{0, 0}, {4, 2}});
+  doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, u"HYPERLINK \"a.fr\""), {{3, 0}, {4, 1}});
+  doc.Select({{3, 0}, {4, 2}});
+  Paste(doc, TPasteData::FromRtf(R"({\rtf1 z})"));
+  EXPECT_EQ(FindFault(doc), "");
+}
+
 TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {
   for (const int32_t removed : {0, 2}) {
     for (const char16_t* rest : {u"", u" suite"}) {
