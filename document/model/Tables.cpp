@@ -56,7 +56,11 @@ static void ScaleToPreferredWidth(std::span<TTableRow* const> rows, int32_t widt
   }
   if (preferred <= 0 || right <= left) return;
   const int32_t target = MulDiv(width, preferred, 5000);
-  const double factor = static_cast<double>(target) / static_cast<double>(right - left);
+  // Rows may be narrower than their table, the others of which were fitted already: then the last fit tells.
+  constexpr int64_t Rounding = 20;
+  const int32_t last = rows[0]->TargetWidth;
+  const int64_t from = last - (right - left) > Rounding ? last : right - left;
+  const double factor = static_cast<double>(target) / static_cast<double>(from);
   const auto move = [&](int32_t& edge) {
     const auto moved =
         static_cast<int32_t>(static_cast<double>(left) + std::nearbyint(static_cast<double>(edge - left) * factor));

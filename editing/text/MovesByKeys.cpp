@@ -272,8 +272,9 @@ TFragment MoveWithPages(TDocEditing& doc, const TParBlock& moved, bool up) {
     place = doc.GetPostActions().Caret.Par;
   }
   const int end = std::max(moved.Last, passed.Last);
-  MendTables(doc, {end + 1, end, place + count + 1, place + count, place, place - 1});
-  const int first = std::max(0, std::min(place, passed.First) - 1), last = doc.GetStoryEnd(stMainText);
+  const int first = std::max(0, std::min(moved.First, passed.First) - 1);
+  MendTables(doc, {end + 1, end, place + count + 1, place + count, place, place - 1, first});
+  const int last = doc.GetStoryEnd(stMainText);
   for (int par = first; par <= std::min(last, end + 1); par++) {  // an empty heading may have got a break
     if (IsBreakAlone(*doc.Pars[par])) SetLevelBesideBreak(doc, par);
   }

@@ -64,6 +64,7 @@ void FitRows(TDocFiles& doc, TDoc& content, int par) {
     for (TTableCell& cell : each->Cells) move(cell.RightEdge);
     each->Alignment = columns.Alignment;
     each->PreferredWidth = columns.PreferredWidth;
+    each->TargetWidth = table.Rows[row].Row->TargetWidth;
   }
 }
 

@@ -1112,6 +1112,21 @@ TEST(Paragraphs, ATableThatMeetsOneInNarrowColumnsHasItsShareOfThem) {
   EXPECT_EQ(FindFault(doc), "");
 }
 
+TEST(Paragraphs, ANarrowRowThatStaysBehindGoesOnBeingNarrow) {
+  TTestDoc doc;
+  TDocBuilder(doc).Row({u"a"}).Row({u"b"}).SectionBreak(sbNextPage, u"c").Par(u"d").Par();
+  doc.PaginateAll();
+  for (TTableRow* row : doc.GetTableRows(0)) {
+    row->PreferredWidth = FullTableWidth;
+    row->TargetWidth = row->AvailableWidth;
+  }
+  doc.GetTableRow(0)->Cells[0].RightEdge /= 2;
+  doc.Select({{2, 0}, {4, 1}});
+  doc.Do.MoveParagraphs(false);
+  ASSERT_FALSE(doc.IsInTable(2));
+  EXPECT_EQ(doc.GetTableRow(0)->PreferredWidth, FullTableWidth / 2);
+}
+
 TEST(Paragraphs, LeaveTheBreakOfASectionThatOthersBegin) {
   for (const auto& [up, text] : {std::pair(true, u"b|a\3c|"), {false, u"a\3b|c|"}}) {
     TTestDoc doc;

@@ -1093,6 +1093,28 @@ TEST(Tables, ATitleGoesAlongWithTheWidthOfAColumn) {
   }
 }
 
+TEST(Tables, RowsOfOtherWidthsHaveThemAgainWhenColumnsOfTextAreUndone) {
+  TTestDoc doc;
+  TDocBuilder(doc).Row({u"a", u"b"}).Row({u"c", u"d"}).Par();
+  doc.PaginateAll();
+  const TList<TTableRow*> rows = doc.GetTableRows(0);
+  for (TTableRow* row : rows) {
+    row->PreferredWidth = FullTableWidth;
+    row->TargetWidth = row->AvailableWidth;
+  }
+  rows[1]->Cells[1].RightEdge -= 2000;
+  const int32_t width = rows[1]->CellRight(1);
+  TRowFormats taller{{rows[0], *rows[0]}};
+  taller[0].second.Height = 900;
+  doc.Do.FormatRows(0, taller);
+  doc.Do.Run(daFormatSections, [&] { doc.FormatSections({doc.Sections[0].get()}, {.ColumnCount = 2}); });
+  doc.PaginateAll();
+  EXPECT_LT(rows[1]->CellRight(1), width / 2);
+  doc.UndoAll();
+  doc.PaginateAll();
+  EXPECT_NEAR(rows[1]->CellRight(1), width, 5);
+}
+
 TEST(Tables, RowsOfJoinedTablesBeginTogetherAndKeepTheirMargins) {
   TTableDoc doc("a|b/c|d/.");
   TTableRow& lower = *doc.GetTableRows(0)[1];
