@@ -149,7 +149,7 @@ void Paste(const TCommandCall& call) {
   }
   if (call.Id == pmPaste && (PasteCutBack(call.Doc()) || PasteOverItself(call.Doc()))) return PlayEventSound(esPasted);
   // Text alone doesn't say where a cell of several paragraphs ends.
-  const bool cells = GetClipboardManager().GetCopiedCells() != ccNone && IsSelectionInOneTable(call.Doc());
+  const bool cells = GetClipboardManager().GetCopiedCells() != ccNone && IsSelectionInTables(call.Doc());
   if (call.Id == pmCurrentFormat && !cells)
     std::stable_partition(formats.begin(), formats.end(), [](auto f) { return f == clText; });
   PasteFirstOf(call.Doc(), TPasteMode(call.Id), formats);

@@ -61,17 +61,24 @@ int GetSelectionStory(const TDocView& doc) {
   return one ? story : 255;
 }
 
+static bool IsInOneTable(TDocView& doc, int first, int last) {
+  return doc.IsInTable(first) && doc.IsInTable(last) && doc.GetTableRange(first) == doc.GetTableRange(last);
+}
+
 bool IsSelectionInOneTable(TDocView& doc) {
   if (!doc.HasSelection()) return doc.IsInTable(doc.Caret.Par);
-  const int first = doc.Selection[0].Start.Par, last = doc.Selection.Last().End.Par;
-  return doc.IsInTable(first) && doc.IsInTable(last) && doc.GetTableRange(first) == doc.GetTableRange(last);
+  return IsInOneTable(doc, doc.Selection[0].Start.Par, doc.Selection.Last().End.Par);
+}
+
+bool IsSelectionInTables(TDocView& doc) {
+  if (!doc.HasSelection()) return doc.IsInTable(doc.Caret.Par);
+  return std::ranges::all_of(doc.Selection,
+                             [&](const TFragment& range) { return IsInOneTable(doc, range.Start.Par, range.End.Par); });
 }
 
 bool IsCellBlockSelection(TDocView& doc, const TCompoundFragment& fragments) {
   if (fragments.IsCaretOnly()) return false;
-  const int first = fragments[0].Start.Par, last = fragments.Last().End.Par;
-  if (!doc.IsInTable(first) || !doc.IsInTable(last) || doc.GetTableRange(first) != doc.GetTableRange(last))
-    return false;
+  if (!IsInOneTable(doc, fragments[0].Start.Par, fragments.Last().End.Par)) return false;
   return std::none_of(fragments.begin(), fragments.end(), [&](const TFragment& range) {
     return doc.InSameCell(range.Start.Par, range.End.Par) && range.End < doc.GetCellRange(range.End.Par).End;
   });

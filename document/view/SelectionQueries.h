@@ -36,6 +36,7 @@ bool TouchesMarkRange(TDocView& doc, const TFragment& range, bool strict);
 
 // --- In tables
 bool IsSelectionInOneTable(TDocView& doc);
+bool IsSelectionInTables(TDocView& doc);  // each range in one
 bool IsCellBlockSelection(TDocView& doc, const TCompoundFragment& fragments);
 bool IsRowEndOnlySelection(TDocView& doc);
 bool IsAtRowEndOnly(TDocView& doc);

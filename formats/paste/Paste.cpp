@@ -78,15 +78,21 @@ void TPaster::Run() {
 
 namespace {
 
+bool HoldsCellText(TDocFiles& doc, const TFragment& range) {
+  const TFragment cell = doc.GetCellRange(range.Start.Par);
+  return range.Start == cell.Start && range.End >= TDocPos{cell.End.Par, cell.End.Offset - 1};
+}
+
+bool IsOneCell(const TPastedContent& content) {
+  if (!content.Values.empty()) return content.Values.size() == 1 && content.Values[0].size() == 1;
+  TDoc* text = content.Text.Doc.get();
+  return text && text->IsInTable(0) && text->GetTable(0).Last == text->GetCellRange(0).End.Par + 1;
+}
+
 // A single cell that was copied is words to those that it replaces.
 void TakeTextOfCell(TDocFiles& doc, TPastedContent& content) {
-  TDoc* text = content.Text.Doc.get();
-  if (!text || !text->IsInTable(0)) return;
-  const int last = text->GetCellRange(0).End.Par;
-  if (text->GetTable(0).Last != last + 1) return;
-  const TFragment &range = doc.Selection[0], cell = doc.GetCellRange(range.Start.Par);
-  if (range.Start == cell.Start && range.End >= TDocPos{cell.End.Par, cell.End.Offset - 1}) return;
-  content.TakeWords(doc, last);
+  if (content.Text.Doc && IsOneCell(content) && !HoldsCellText(doc, doc.Selection[0]))
+    content.TakeWords(doc, content.Text.Doc->GetCellRange(0).End.Par);
 }
 
 // Paragraphs, but not entries of a table, nor what corrects one.
@@ -127,22 +133,29 @@ void TPaster::ChooseWay() {
   if (!inTable && doc_.Selection.Count() <= 1 && IsTextOfItsOwn(doc_, content_)) LeaveGeneratedText(doc_);
   if (content_.HoldsShapes()) return PasteShapes();
   if (content_.Data.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
-  if (inTable && doc_.HasSelection()) {
-    const TFragment& range = doc_.Selection[0];
-    const bool inCell = doc_.HasSingleSelection() && doc_.InSameCell(range.Start.Par, range.End.Par);
-    if (inCell) TakeTextOfCell(doc_, content_);
-    if (!inCell || IsCellBlockSelection(doc_, doc_.Selection) || content_.IsWholeTable())
-      return PasteOverCells(doc_, content_, *this);
-  } else if (inTable && !content_.Values.empty() && content_.IsOrdinary()) {
-    return PasteAtCell(doc_, content_, *this, pmPaste);
-  } else if (inTable && content_.Text.Doc && content_.Data.Mode != pmCurrentFormat) {
-    return PasteAtCell(doc_, content_, *this, content_.Data.Mode);
-  }
+  if (inTable && PasteInTable()) return;
   if (doc_.Selection.Count() > 1) {
     if (CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
     LeaveWhatTakesNoText(doc_);
   }
   PasteHere();
+}
+
+bool TPaster::PasteInTable() {
+  if (doc_.HasSelection()) {
+    const TFragment& range = doc_.Selection[0];
+    const bool inCell = doc_.HasSingleSelection() && doc_.InSameCell(range.Start.Par, range.End.Par);
+    if (inCell) TakeTextOfCell(doc_, content_);
+    if (inCell && !IsCellBlockSelection(doc_, doc_.Selection) && !content_.IsWholeTable()) return false;
+    PasteOverCells(doc_, content_, *this);
+  } else if (!content_.Values.empty() && content_.IsOrdinary()) {
+    PasteAtCell(doc_, content_, *this, pmPaste);
+  } else if (content_.Text.Doc && content_.Data.Mode != pmCurrentFormat) {
+    PasteAtCell(doc_, content_, *this, content_.Data.Mode);
+  } else {
+    return false;
+  }
+  return true;
 }
 
 // --- The ordinary way
@@ -246,6 +259,21 @@ void TPaster::StepAside() {
 
 // --- Several places
 
+// Several cells that come to one bring rows or columns along: once, however many cells of a row or table are selected.
+static void LeaveCellsServedTogether(TDocFiles& doc, const TPastedContent& content, std::vector<TFragment>& places) {
+  if (IsOneCell(content)) return;
+  const auto isCell = [&](const TFragment& place) {
+    return doc.IsInTable(place.Start.Par) && HoldsCellText(doc, place);
+  };
+  const auto isServed = [&](const TFragment& before, const TFragment& place) {
+    if (!isCell(before) || !isCell(place)) return false;
+    const int first = before.Start.Par, next = place.Start.Par;
+    return content.Data.Cells == ccColumns ? doc.GetTableRange(first) == doc.GetTableRange(next)
+                                           : doc.GetRowRange(first) == doc.GetRowRange(next);
+  };
+  places.erase(std::ranges::unique(places, isServed).begin(), places.end());
+}
+
 void TPaster::PasteIntoRanges() {
   TCompoundFragment ranges = doc_.Selection;
   LeaveFoldedText(doc_, ranges);
@@ -255,13 +283,20 @@ void TPaster::PasteIntoRanges() {
   for (const TFragment& range : ranges) {
     if (TakesText(doc_, range.Start.Par)) places.push_back(range);
   }
-  const std::u16string lines = content_.Data.Text;
+  const bool areCells = places.size() > 1 && content_.IsWholeTable();
+  if (areCells) LeaveCellsServedTogether(doc_, content_, places);
   const bool isFormatted = content_.Text.Doc != nullptr, areWords = content_.HoldsWords();
+  const TPasteData data = content_.Data;
+  const TValues values = content_.Values;
   std::optional<TRepeatedText> repeated;
   const auto paste = [&](size_t, const TFragment& place) {
     Choose(doc_, place);
-    content_.Data.Text = lines;  // which were fitted to the last place
-    if (isFormatted && !areWords) content_.ReadAgain(doc_);
+    if (!areWords) {  // it is used up, or was fitted to the last place
+      content_.Data = data;
+      content_.Values = values;
+      if (isFormatted) content_.ReadAgain(doc_);
+    }
+    if (areCells && IsSelectionInOneTable(doc_) && PasteInTable()) return;
     PasteHere(areWords ? &repeated : nullptr);
   };
   EditPlaces(doc_, ukPaste, places, paste, nullptr, plLast);

@@ -176,7 +176,7 @@ void TakeTextAlone(TPastedContent& content) {
 
 void TakeCurrentFormat(TDocFiles& doc, TPastedContent& content) {
   if (content.Data.Mode != pmCurrentFormat || !content.Text.Doc) return;
-  if (IsSelectionInOneTable(doc) && content.IsWholeTable())
+  if (IsSelectionInTables(doc) && content.IsWholeTable())
     content.TakeValuesOfCells();
   else if (content.Text.Doc->TableRows.Count() == 0)
     TakeTextAlone(content);

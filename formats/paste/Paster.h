@@ -46,6 +46,7 @@ class TPaster {
 
  private:
   void ChooseWay();
+  bool PasteInTable();  // false when it is text alone that comes
   void FitPages();
   TArrived PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, TDelivery delivery);
   void PasteLink();

@@ -217,6 +217,30 @@ TEST(MeetingTexts, ComeToSeveralPlacesAsToEach) {
   }
 }
 
+// As above a single one: once, where two cells of a row are selected. What a cell holds takes the place of both.
+TEST(MeetingTexts, RowsComeAboveEachRowOfTheSelectedCells) {
+  TDoc doc;
+  const std::string row = R"(\trowd\cellx2000\cellx4000\pard\intbl )", table = row + R"(a\cell b\cell\row)";
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1)" + row + R"(x\cell y\cell\row\pard z\par)" + table + table + R"(\pard z\par)" +
+                            table + R"(\pard z\par})"));
+  TCompoundFragment cells(MakeParFragment(4, 0, 1));
+  for (const int par : {5, 8, 11}) cells.Add(MakeParFragment(par, 0, 1));
+  const auto paste = [&](const TFragment& copied, TPasteMode mode) {
+    std::string pasted;
+    const auto way = [&] {
+      TPasteData data = CopySelection(doc);
+      data.Mode = mode;
+      doc.SelectRanges(cells);
+      Paste(doc, data);
+    };
+    for (const std::string& par : After(doc, {copied, {}}, way)) pasted += par.substr(par.find(':') + 1) + ' ';
+    return pasted;
+  };
+  EXPECT_EQ(paste({{0, 0}, {3, 0}}, pmPaste), "x y  z x y  a b  x y  a b  z x y  a b  z ");
+  for (const TPasteMode mode : {pmPaste, pmCurrentFormat})
+    EXPECT_EQ(paste({{0, 0}, {0, 2}}, mode), "x y  z x x  a x  z x b  z ");
+}
+
 // The end of a row that is selected with it is none.
 TEST(MeetingTexts, ComeToTheOnlyPlaceOfSeveralRanges) {
   TDoc doc;
