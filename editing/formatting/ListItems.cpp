@@ -106,3 +106,37 @@ class TFormatAutoListOperation : public TSubOperation {
 void SetDefinition(TDocEditing& doc, TAutoList& list, const TAutoList& definition) {
   doc.Commit(std::make_unique<TFormatAutoListOperation>(doc, list, definition));
 }
+
+static bool IsLevelUsed(const TDocModel& doc, const TAutoList& list, int level) {
+  const auto isThere = [&](const TParFormat& format) {
+    return format[ppList] == static_cast<int32_t>(list.Handle()) && format[ppListLevel] == level;
+  };
+  for (int style = 0; style < doc.Styles.Count(); style++) {
+    if (isThere(doc.Styles[style]->ParFormat)) return true;
+  }
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    if (isThere(doc.Pars[par]->Format)) return true;
+  }
+  return false;
+}
+
+bool TakeLevel(TDocEditing& doc, TAutoList& list, int level, const TAutoList& other, int otherLevel) {
+  const int shift = level - otherLevel;
+  const auto isLost = [&](char16_t c) { return c < TAutoList::LevelCount && c + shift < 0; };
+  if (level >= TAutoList::LevelCount || std::ranges::any_of(other.Level(otherLevel).NumberText, isLost)) return false;
+  if (!list.SingleLevel && SayTheSame(other, otherLevel, list, level)) return true;
+  if (IsLevelUsed(doc, list, level)) return false;
+  TAutoList definition, source;
+  definition.AssignLevels(list);
+  source.AssignWithPictures(other, doc);
+  const int first = list.SingleLevel ? 1 : level, last = list.SingleLevel ? TAutoList::LevelCount - 1 : level;
+  for (int own = first; own <= last; own++) {
+    TListLevel& changed = definition.Levels[static_cast<size_t>(own)] = source.Level(own - shift);
+    for (char16_t& c : changed.NumberText) {
+      if (c < TAutoList::LevelCount) c = static_cast<char16_t>(std::clamp(c + shift, 0, TAutoList::LevelCount - 1));
+    }
+  }
+  definition.SingleLevel = false;
+  SetDefinition(doc, list, definition);
+  return true;
+}

@@ -32,3 +32,6 @@ void PutIntoList(TDocEditing& doc, int par, const TAutoList& list, int level, co
 
 // Changes what a list says, and none of its paragraphs.
 void SetDefinition(TDocEditing& doc, TAutoList& list, const TAutoList& definition);
+
+// Gives a level the numbers of one of another list, unless it has items or a style. Whether it says the same now.
+bool TakeLevel(TDocEditing& doc, TAutoList& list, int level, const TAutoList& other, int otherLevel);

@@ -309,6 +309,14 @@ void TReader::LearnHabits(bool ofComers) {
     alike = {{list, level}, par};
     last[{list, level}] = par;
     last.erase(last.upper_bound({list, level}), last.upper_bound({list, TAutoList::LevelCount}));
+    // A heading may have left the list of its parts for that of its style.
+    if (ofComers && strand == snHeadings) {
+      std::erase_if(last, [&](const auto& other) {
+        const bool isPart =
+            Strand(other.second) != snHeadings || OutlineOf(*doc_.Pars[other.second]) > OutlineOf(*doc_.Pars[par]);
+        return isPart && other.first.first != list && list->Id != 0 && other.first.first->Id == list->Id;
+      });
+    }
   }
 }
 
@@ -500,13 +508,7 @@ TPlaceInList TReader::FindAsPart(int par) {
   for (const int deeper : {next, std::max(next, level)}) {
     if (!list.SingleLevel && LookAlike(own, level, list, deeper)) return {&list, deeper};
   }
-  if (CountNumbers(own, level) < 2 || level != next) return {};
-  const std::vector<int> items = doc_.CollectListParagraphs(list, first_, last_);
-  if (std::ranges::any_of(items, [&](int item) { return LevelOf(*doc_.Pars[item]) >= next; })) return {};
-  TAutoList definition;  // there were none yet
-  definition.AssignLevels(own);
-  std::copy_n(list.Levels.begin(), next, definition.Levels.begin());
-  SetDefinition(doc_, list, definition);
+  if (CountNumbers(own, level) < 2 || level != next || !TakeLevel(doc_, list, next, own, level)) return {};
   return {&list, next};
 }
 
@@ -614,8 +616,10 @@ TPlaceInList TReader::Find(int par) {
     place = went->second;
   else if (const TRow* row = FindRow(par))
     place = *row;
-  else if (place = FindAsPart(par); !place.List)
-    place = FindBelow(par);
+  else if (place = FindAsPart(par); !place.List || (!outer && !used_.contains({place.List, place.Level}))) {
+    const TPlaceInList below = FindBelow(par);  // what stands above may have its parts in a list of their own
+    if (below.List) place = below;
+  }
   if (!place.List) place = Begin(par);
   went_[{own, level}] = {place, par};
   went_.erase(went_.upper_bound({own, level}), went_.upper_bound({own, TAutoList::LevelCount}));

@@ -58,6 +58,10 @@ void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
   if (object && from.Contains(object)) to.Add(from.Release(object));
 }
 
+int LevelOf(const TParFormat& item) {
+  return ListOf(item).SingleLevel ? 0 : std::clamp(item[ppListLevel], 0, TAutoList::LevelCount - 1);
+}
+
 // The styles whose headings have no numbers, not even by hand. Those that are replaced don't count.
 std::set<int> FindPlainHeadings(const TDocFiles& doc) {
   std::set<int> plain, numbered;
@@ -166,6 +170,7 @@ void TAdoption::AdoptStyles(int parCount) {
     doc_.ModifyStyles(std::move(change));
   }
   for (int i = 0; i < styles.Count(); i++) styles_.push_back(std::max(0, findOwn(i)));
+  if (origin_ != loBack) JoinOuterItems();
 }
 
 int TAdoption::FindOwnStyle(const TParFormat& format) const {
@@ -205,7 +210,55 @@ void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) {
   const TStyle &style = *doc_.Styles[atPlace], &before = *copy_.Styles[inCopy];
   if (!style.HasList() || (before.HasList() && ShowsNumbers(before.ParFormat))) return;
   CountAsStyle(format, style);
-  if (ShowsNumbers(style.ParFormat)) format.Set(ppList, CopyListOf(style, copied));
+  if (ShowsNumbers(style.ParFormat)) format.Set(ppList, CopyListOf(style.ParFormat, copied));
+}
+
+// The style that numbers a paragraph by another list than it came with.
+const TStyle* TAdoption::FindNumberedStyle(const TParFormat& copied) const {
+  const TStyle* style = FindListStyle(copied);
+  return style && style->ParFormat[ppList] != copied[ppList] ? style : nullptr;
+}
+
+// Where a style of the document numbers the outer items of a list, such as "I.", the "A." below them would count on
+// through all of these in a list of their own. They become a level of that of the outer ones, if it has none there.
+void TAdoption::JoinOuterItems() {
+  std::map<TLevelOfList, TPlaceInList> places;  // null: those levels stay in their list
+  const auto learn = [&](const TParFormat& format) {
+    const TStyle* style = format[ppList] > 0 ? FindNumberedStyle(format) : nullptr;
+    if (!style || !ShowsNumbers(style->ParFormat)) return;
+    const TParFormat& place = style->ParFormat;
+    places[{format[ppList], LevelOf(format)}] = {FindList(doc_, static_cast<uint32_t>(place[ppList])), LevelOf(place)};
+  };
+  for (int index = 0; index < copy_.Styles.Count(); index++) {
+    TParFormat format = copy_.Styles[index]->ParFormat;
+    format.Set(ppStyle, index);
+    learn(format);
+  }
+  if (places.empty()) return;
+  for (int index = 0; index < copy_.Pars.Count(); index++) {
+    const TPar& par = *copy_.Pars[index];
+    const TLevelOfList own{par.Format[ppList], LevelOf(par)};
+    if (!par.GetList() || par.GetList()->IsBulletLevel(own.second) || !ShowsNumbers(par.Format) ||
+        FindNumberedStyle(par.Format) || places.contains(own) || LeavesNumber(par))
+      continue;
+    const auto next = places.lower_bound(own);
+    if (next == places.begin() || std::prev(next)->first.first != own.first) continue;
+    const auto& [outer, place] = *std::prev(next);
+    const int level = place.Level + own.second - outer.second;
+    const bool joins = place.List && TakeLevel(doc_, *place.List, level, *par.GetList(), own.second);
+    places[own] = joins ? TPlaceInList{place.List, level} : TPlaceInList();
+    if (joins) joined_[own] = places[own];
+  }
+  TStyleChange change(doc_.Styles);  // of those that came along
+  for (int index = 0; index < doc_.Styles.Count(); index++) {
+    TParFormat& format = change.Styles[index]->ParFormat;
+    const auto place = joined_.find({format[ppList], format[ppListLevel]});
+    if (place == joined_.end()) continue;
+    format.Set(ppList, static_cast<int32_t>(place->second.List->Handle()));
+    format.Set(ppListLevel, place->second.Level);
+    change.Changed(index);
+  }
+  if (!change.ChangedStyles.empty()) doc_.ModifyStyles(std::move(change));
 }
 
 // Where headings of a style have no numbers at the place, those that only the style of the copy numbers come without,
@@ -249,26 +302,29 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
   } else if (const TAutoList* left = FindList(doc_, static_cast<uint32_t>(ListOf(copied).Id));
              origin_ == loBack && left && left->Equals(ListOf(copied))) {
     format.Set(ppList, static_cast<int32_t>(left->Handle()));
-  } else if (const TStyle* numbered = FindListStyle(copied);
-             numbered && numbered->ParFormat[ppList] != copied[ppList]) {
+  } else if (const TStyle* numbered = FindNumberedStyle(copied)) {
     TParFormat place = numbered->ParFormat;
     const int inCopy = copied[ppStyle];
     const bool byHand = inCopy >= 0 && inCopy < copy_.Styles.Count() &&
                         copy_.Styles[inCopy]->ParFormat[ppListLevel] != copied[ppListLevel];
     if (byHand && !ListOf(copied).SingleLevel) place.Set(ppListLevel, copied[ppListLevel]);
-    format.Set(ppList, CopyListOf(*numbered, copied));
+    format.Set(ppList, CopyListOf(numbered->ParFormat, copied));
     format.Set(ppListLevel, place[ppListLevel]);
     TakeIndentsOfLevel(format, copied, place);
+  } else if (const auto place = joined_.find({copied[ppList], LevelOf(par)}); place != joined_.end()) {
+    const auto [list, level] = place->second;
+    format.Set(ppList, CopyListOf({{ppList, static_cast<int32_t>(list->Handle())}, {ppListLevel, level}}, copied));
+    format.Set(ppListLevel, level);
   } else {
     AdoptList(copied[ppList]);
   }
   return format;
 }
 
-// A list like that of the style at the place. It begins as that of the copy, and names the list of which that is one.
+// A list like that of an item at the place. It begins as that of the copy, and names the list of which that is one.
 // What had no number there counts with the numbered ones above it, or else with those below.
-int32_t TAdoption::CopyListOf(const TStyle& style, const TParFormat& format) {
-  const int32_t atPlace = style.ParFormat[ppList], inCopy = std::max(0, format[ppList]);
+int32_t TAdoption::CopyListOf(const TParFormat& place, const TParFormat& format) {
+  const int32_t atPlace = place[ppList], inCopy = std::max(0, format[ppList]);
   TAutoList*& last = listsOfStyles_[{atPlace, 0}];
   TAutoList*& list = listsOfStyles_[{atPlace, inCopy}];
   if (!list) {
@@ -278,7 +334,7 @@ int32_t TAdoption::CopyListOf(const TStyle& style, const TParFormat& format) {
       list = last;
     } else {
       list = lists_.emplace_back(doc_.NewAutoList());
-      list->AssignWithPictures(ListOf(style.ParFormat), doc_);
+      list->AssignWithPictures(ListOf(place), doc_);
     }
     if (inCopy > 0) {
       const TAutoList& copied = ListOf(format);
@@ -286,7 +342,7 @@ int32_t TAdoption::CopyListOf(const TStyle& style, const TParFormat& format) {
       list->FileNumber = copied.FileNumber;
       for (size_t i = 0; i < list->Levels.size() && !copied.SingleLevel; i++)
         list->Levels[i].Start = copied.Levels[i].Start;
-      const int level = list->SingleLevel ? 0 : std::clamp(style.ParFormat[ppListLevel], 0, TAutoList::LevelCount - 1);
+      const int level = list->SingleLevel ? 0 : std::clamp(place[ppListLevel], 0, TAutoList::LevelCount - 1);
       list->Levels[static_cast<size_t>(level)].Start = copied.Level(format[ppListLevel]).Start;
     }
   }

@@ -51,7 +51,9 @@ class TAdoption {
   TParFormat AdoptFormat(const TPar& par);
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
-  int32_t CopyListOf(const TStyle& style, const TParFormat& copied);
+  const TStyle* FindNumberedStyle(const TParFormat& copied) const;
+  void JoinOuterItems();
+  int32_t CopyListOf(const TParFormat& place, const TParFormat& copied);
   void AdoptList(int32_t handle);
   void AdoptObjects(const TContent& content);
   void AdoptShape(TShape* shape);
@@ -65,6 +67,8 @@ class TAdoption {
   const TListOrigin origin_;
   // Of lists of the copy, the first level that has no numbers here; once somebody asks.
   std::optional<std::map<const TAutoList*, int>> plainLevels_;
+  using TLevelOfList = std::pair<int32_t, int>;  // of the copy
+  std::map<TLevelOfList, TPlaceInList> joined_;  // and became one of a list of the document
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last
   const TSection* lastSection_ = nullptr;       // of the copy, when the document is to look like it

@@ -60,6 +60,45 @@ std::string Write(std::string_view pars) {
   return rtf + "}";
 }
 
+// Each letter is a paragraph by a style: headings H "1." and S "A.", steps K "1)" and L "a)", and "t" without number.
+// Each part of "HS,K" is a list, its letters are the styles of its levels; those behind a stroke have no numbers.
+std::string WriteStyled(std::string_view lists, std::string_view pars) {
+  struct TLook {
+    const char *Name, *Kind, *Sign;
+  };
+  const std::map<char, TLook> looks = {{'H', {R"(\outlinelevel0 heading 1)", "0", "."}},
+                                       {'S', {R"(\outlinelevel1 heading 2)", "3", "."}},
+                                       {'K', {" Clause", "0", ")"}},
+                                       {'L', {" Lettre", "4", ")"}}};
+  std::map<char, std::string> formats;
+  std::string table, overrides, sheet;
+  int list = 0, level = 0;
+  bool hasNumbers = true;
+  for (const char c : "," + std::string(lists)) {
+    const auto look = looks.find(c);
+    if (look == looks.end()) {
+      const std::string id = std::to_string(++list);
+      table += (list > 1 ? "}" : "") + (R"({\list\listid)" + id);
+      overrides += R"({\listoverride\listid)" + id + R"(\ls)" + id + "}";
+      level = 0;
+      hasNumbers = c == ',';
+      continue;
+    }
+    const auto& [name, kind, sign] = look->second;
+    formats[c] = R"(\s)" + std::to_string(formats.size() + 1);
+    if (hasNumbers) {
+      formats[c] += R"(\ls)" + std::to_string(list) + R"(\ilvl)" + std::to_string(level);
+      table += R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext\'02\'0)" +
+               std::to_string(level++) + sign + ";}}";
+    }
+    sheet += "{" + formats[c] + name + ";}";
+  }
+  std::string rtf = R"({\rtf1{\*\listtable)" + table + R"(}}{\*\listoverridetable)" + overrides +
+                    R"(}{\stylesheet{Normal;})" + sheet + "}";
+  for (const char c : pars) rtf += R"(\pard\plain)" + formats[c] + R"( xy\par)";
+  return rtf + "}";
+}
+
 std::string NumbersOf(TDoc& doc) {
   doc.RenumberLists();
   std::u16string shown;
@@ -149,6 +188,39 @@ TEST(Numbers, OfChaptersBeginAnewWhereTheyDidAlsoWhenTheirStyleNumbersThem) {
     EXPECT_EQ(NumbersOf(doc), numbers);
     ASSERT_TRUE(saved.LoadBytes(doc.WriteRanges(doc.GetMainTextRange())));
     EXPECT_EQ(NumbersOf(saved), numbers);
+  }
+}
+
+// The document's own styles number the outer items, those below them come with a list from elsewhere.
+TEST(Numbers, BeginAnewBelowEachItemThatCountsWithOthersHere) {
+  const struct {
+    const char *Lists, *There, *Own, *Comes, *Numbers, *Next;  // of a line that gets the style S or L then
+  } cases[] = {
+      {"H", "HH", "HS", "HSSHSS", "1.2.3.A.B.4.A.B.", "C."},
+      {"H/S", "HH", "HS", "HSSHSS", "1.2.3.A.B.4.A.B.", ""},
+      {"HS", "HS", "HSK", "HSKKSKHSK", "1.A.2.A.1)2)B.1)3.A.1)", "B."},
+      {"K", "KK", "KL", "KLLKL", "1)2)3)a)b)4)a)", "b)"},
+      {"HL", "HL", "HS", "HSSHS", "1.a)2.A.B.3.A.", nullptr},  // the level is taken
+      {"H", "H", "H,S", "HSHSS", "1.2.A.3.B.C.", "D."},        // they ran through all chapters
+  };
+  for (const auto& [lists, there, own, comes, numbers, next] : cases) {
+    TDoc doc, saved;
+    ASSERT_TRUE(doc.LoadBytes(WriteStyled(lists, there + std::string("t"))));
+    const std::string before = doc.WriteRanges(doc.GetMainTextRange());
+    doc.SetCaretAt(static_cast<int>(strlen(there)), 0);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(own, comes))));
+    EXPECT_EQ(NumbersOf(doc), numbers) << lists << " " << own;
+    ASSERT_TRUE(saved.LoadBytes(doc.WriteRanges(doc.GetMainTextRange())));
+    EXPECT_EQ(NumbersOf(saved), numbers) << lists << " " << own;
+    if (next) {
+      const int style = doc.Styles.FindStyle(strchr(own, 'L') ? u"Lettre" : u"heading 2");
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      doc.Do.ApplyStyle(style);
+      EXPECT_EQ(NumbersOf(doc), std::string(numbers) + next) << lists << " " << own;
+      doc.Undo();
+    }
+    doc.Undo();
+    EXPECT_EQ(doc.WriteRanges(doc.GetMainTextRange()), before);
   }
 }
 
