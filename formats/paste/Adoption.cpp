@@ -62,6 +62,14 @@ int LevelOf(const TParFormat& item) {
   return ListOf(item).SingleLevel ? 0 : std::clamp(item[ppListLevel], 0, TAutoList::LevelCount - 1);
 }
 
+bool HasHeadings(const TDocFiles& doc, const TAutoList& list, int level, int style) {
+  for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
+    const TPar& par = *doc.Pars[index];
+    if (par.GetList() == &list && LevelOf(par) == level && par.Format[ppStyle] == style && IsHeading(par)) return true;
+  }
+  return false;
+}
+
 // The styles whose headings have no numbers, not even by hand. Those that are replaced don't count.
 std::set<int> FindPlainHeadings(const TDocFiles& doc) {
   std::set<int> plain, numbered;
@@ -220,7 +228,8 @@ const TStyle* TAdoption::FindNumberedStyle(const TParFormat& copied) const {
 }
 
 // Where a style of the document numbers the outer items of a list, such as "I.", the "A." below them would count on
-// through all of these in a list of their own. They become a level of that of the outer ones, if it has none there.
+// through all of these in a list of their own. They become a level of that of the outer ones, if it is free or has
+// headings of their style.
 void TAdoption::JoinOuterItems() {
   std::map<TLevelOfList, TPlaceInList> places;  // null: those levels stay in their list
   const auto learn = [&](const TParFormat& format) {
@@ -245,7 +254,8 @@ void TAdoption::JoinOuterItems() {
     if (next == places.begin() || std::prev(next)->first.first != own.first) continue;
     const auto& [outer, place] = *std::prev(next);
     const int level = place.Level + own.second - outer.second;
-    const bool joins = place.List && TakeLevel(doc_, *place.List, level, *par.GetList(), own.second);
+    const bool joins = place.List && (TakeLevel(doc_, *place.List, level, *par.GetList(), own.second) ||
+                                      HasHeadings(doc_, *place.List, level, FindOwnStyle(par.Format)));
     places[own] = joins ? TPlaceInList{place.List, level} : TPlaceInList();
     if (joins) joined_[own] = places[own];
   }

@@ -60,14 +60,16 @@ std::string Write(std::string_view pars) {
   return rtf + "}";
 }
 
-// Each letter is a paragraph by a style: headings H "1." and S "A.", steps K "1)" and L "a)", and "t" without number.
-// Each part of "HS,K" is a list, its letters are the styles of its levels; those behind a stroke have no numbers.
+// Each letter is a paragraph by a style: headings H "1.", S "A." and Z "1)", steps K "1)" and L "a)", and "t" without
+// number. Each part of "HS,K" is a list, its letters are the styles of its levels; those behind a stroke have no
+// numbers.
 std::string WriteStyled(std::string_view lists, std::string_view pars) {
   struct TLook {
     const char *Name, *Kind, *Sign;
   };
   const std::map<char, TLook> looks = {{'H', {R"(\outlinelevel0 heading 1)", "0", "."}},
                                        {'S', {R"(\outlinelevel1 heading 2)", "3", "."}},
+                                       {'Z', {R"(\outlinelevel1 heading 2)", "0", ")"}},
                                        {'K', {" Clause", "0", ")"}},
                                        {'L', {" Lettre", "4", ")"}}};
   std::map<char, std::string> formats;
@@ -222,6 +224,16 @@ TEST(Numbers, BeginAnewBelowEachItemThatCountsWithOthersHere) {
     doc.Undo();
     EXPECT_EQ(doc.WriteRanges(doc.GetMainTextRange()), before);
   }
+}
+
+TEST(Numbers, OfHeadingsLookAsThoseOfTheirStyleThatCameBefore) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(WriteStyled("H/S", "Ht")));
+  for (const auto& [own, comes] : {std::pair("HS", "HSS"), {"HZ", "HZZ"}}) {
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(own, comes))));
+  }
+  EXPECT_EQ(NumbersOf(doc), "1.2.A.B.3.A.B.");
 }
 
 // A chapter is copied from a contract; its first number is written as several programs do.
