@@ -232,16 +232,13 @@ const TStyle* TAdoption::FindNumberedStyle(const TParFormat& copied) const {
 // headings of their style.
 void TAdoption::JoinOuterItems() {
   std::map<TLevelOfList, TPlaceInList> places;  // null: those levels stay in their list
-  const auto learn = [&](const TParFormat& format) {
-    const TStyle* style = format[ppList] > 0 ? FindNumberedStyle(format) : nullptr;
-    if (!style || !ShowsNumbers(style->ParFormat)) return;
-    const TParFormat& place = style->ParFormat;
-    places[{format[ppList], LevelOf(format)}] = {FindList(doc_, static_cast<uint32_t>(place[ppList])), LevelOf(place)};
-  };
   for (int index = 0; index < copy_.Styles.Count(); index++) {
     TParFormat format = copy_.Styles[index]->ParFormat;
     format.Set(ppStyle, index);
-    learn(format);
+    const TStyle* style = format[ppList] > 0 ? FindNumberedStyle(format) : nullptr;
+    if (!style || !ShowsNumbers(style->ParFormat)) continue;
+    const TParFormat& place = style->ParFormat;
+    places[{format[ppList], LevelOf(format)}] = {FindList(doc_, static_cast<uint32_t>(place[ppList])), LevelOf(place)};
   }
   if (places.empty()) return;
   for (int index = 0; index < copy_.Pars.Count(); index++) {
