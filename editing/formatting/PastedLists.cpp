@@ -107,7 +107,7 @@ class TReader {
   size_t Index(int par) const { return static_cast<size_t>(par - first_); }
   const TSpot& At(int par) const { return spots_[Index(par)]; }
   TStrand Strand(int par) const { return kinds_[Index(par)].Strand; }
-  TRows& RowsOf(int par, TStrand strand) { return rows_[std::pair(strand == snWords ? 0 : At(par).Column, strand)]; }
+  TRows& RowsOf(int par, TStrand strand) { return rows_[std::pair(strand <= snWords ? 0 : At(par).Column, strand)]; }
   void FindComers();
   void FindSpots(bool withComers);
   void LearnHabits(bool ofComers);

@@ -227,6 +227,12 @@ TComing Judge(TDoc& content, std::map<const TSection*, int32_t> whole, bool all)
     brings = coming.Brings(*section) && (brings || coming.GetBeginning(*section) != sbContinuous);
     if (!brings && coming.Whole.erase(section.get()) > 0) coming.KeepsColumns = true;
   }
+  // What goes on on a page with text that is no whole section is text, too.
+  for (size_t i = content.Sections.size() - 1; i-- > 0;) {
+    const TSection &section = *content.Sections[i], &next = *content.Sections[i + 1];
+    if (section.Format.BreakKind == sbContinuous && !coming.Brings(next) && coming.Whole.erase(&section) > 0)
+      coming.KeepsColumns = true;
+  }
   coming.BeginsWithText = !coming.Brings(*content.Sections.front());
   coming.EndsWithText = !coming.Brings(*content.Sections.back()) && !EndsWithBreak(content);
   coming.KeepsColumns |= !HasOnly(content, coming, [](const TSection& one) { return one.Format.ColumnCount; });

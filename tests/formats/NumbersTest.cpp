@@ -357,6 +357,19 @@ TEST(Numbers, StayBelowATitleWhenWordsOfAMovedItemJoinIt) {
   EXPECT_EQ(NumbersOf(doc), "1.1.2.1.");
 }
 
+TEST(Numbers, OfHeadingsInCellsAreThoseOfTheChaptersAround) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("CSSCt")));
+  doc.Select({{1, 0}, {2, 0}});
+  const TPasteData copy = CopySelection(doc);
+  doc.Selection.Reset();
+  doc.SetCaretAt(4, 0);
+  doc.Do.InsertTable(1, 1);
+  doc.SetCaretAt(4, 0);
+  ASSERT_TRUE(Paste(doc, copy));
+  EXPECT_EQ(NumbersOf(doc), "C1S1.1S1.2C2S2.1");
+}
+
 // All steps of both lists have the same text.
 TEST(Numbers, AreThoseOfTheListWhoseStepTheSameStepOfAnotherReplaces) {
   for (const bool deletesFirst : {false, true}) {

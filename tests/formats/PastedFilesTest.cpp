@@ -1,4 +1,5 @@
 // Whole files, chapters and sections that come into a text: their pages, headers and breaks.
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/view/SelectedSections.h"
@@ -618,6 +619,23 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   source.Select(0, 0, 1, source.GetParLength(1));
   Paste(chosen, CopySelection(source));
   EXPECT_EQ(chosen.Sections[0]->PageSetup.Width, 12000);
+}
+
+// A heading over the columns of its text, of which the last paragraph stays behind.
+TEST(Paste, ATitleGoesOnWithItsColumns) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1 x\sect\sectd A\sect\sectd\sbknone\cols2 a\par b\sect\sectd B\sect\sectd\sbknone\cols2 c\par\par})"));
+  doc.Select({{1, 0}, {3, 0}});
+  const TPasteData copy = CopySelection(doc);
+  doc.Selection.Reset();
+  for (const int place : {4, 8}) {
+    doc.SetCaretAt(place, 0);
+    ASSERT_TRUE(Paste(doc, copy));
+    doc.PaginateAll();
+    EXPECT_EQ(doc.Pars[place]->GetText()[0], u'A');
+    EXPECT_EQ(FindPageOf(doc, {place, 0}), FindPageOf(doc, {place + 1, 0})) << place;
+  }
 }
 
 TEST(Paste, PiecesOfSeveralSectionsBringThePagesOfNone) {
