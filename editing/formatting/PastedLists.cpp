@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <set>
 
 #include "document/model/ParKinds.h"
@@ -578,7 +579,11 @@ bool TReader::IsNextTo(int par, const TAutoList& left) {
   const bool isBelow = below <= last_ && doc_.Pars[below]->GetList() == &left;
   if (LeftNone(par)) return true;
   if (Strand(par) != snNumbers || HeadingCame(par)) return isAbove || isBelow;
-  return isBelow && !EndsBefore(par, below);  // with one above it would count on already
+  // Behind mere text it goes on; with one that it touches it would do so already.
+  const bool goesOn =
+      isAbove && PartedBy(above, par) == paText &&
+      std::ranges::none_of(std::views::iota(above + 1, par), [&](int other) { return Strand(other) == snNumbers; });
+  return goesOn || (isBelow && !EndsBefore(par, below));
 }
 
 // Whether something ends the row of a step above another one, such as the next step of which it is a part.

@@ -283,7 +283,7 @@ TEST_F(ClipboardTest, AnItemThatIsCutStaysInItsList) {
     TDoc& doc = NewText(u"");
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
                               R"({\*\listoverridetable{\listoverride\listid1\ls1}}\outlinelevel0 A\par)"
-                              R"(\pard\ls1 a\par b\par\pard\outlinelevel0 B\par\pard x\par})"));
+                              R"(\pard\ls1 a\par b\par\pard B\par x\par})"));
     doc.Select(doc.GetParRange(2));
     ExecuteCommand(cuts ? cmCut : cmCopy);
     for (const int place : {0, doc.GetStoryEnd(stMainText)}) {
