@@ -56,8 +56,13 @@ TDisabledReason CanSort(const TCommandCall& call) {
   if (TouchesMarkRange(doc, MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), false))
     return "la sélection contient des champs et des signets complexes";
   for (int par = pars.Start.Par; par <= pars.End.Par; par++) {
-    const std::u16string text = doc.Pars[par]->GetText();
+    std::u16string text = doc.Pars[par]->GetText();
     const auto isBreak = [](char16_t c) { return c == scSectionBreak || c == scColumnBreak || c == scPageBreak; };
+    if (par == pars.End.Par) {  // a break behind them stays there
+      const char16_t mark = text.back();
+      text.pop_back();
+      while (mark == scParEnd && text.size() > 1 && isBreak(text.back())) text.pop_back();
+    }
     if (std::any_of(text.begin(), text.end(), isBreak))
       return "la sélection contient des sauts de colonne, de page, ou de section";
   }

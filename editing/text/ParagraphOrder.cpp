@@ -9,6 +9,7 @@
 #include "editing/generated/PlainText.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/ParagraphMoves.h"
+#include "editing/text/PartedBreaks.h"
 #include "editing/text/SortKeys.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -205,7 +206,12 @@ static bool HoldsObjects(const TPar& par) {
 void TDocActions::SortParagraphs(bool descending) {
   const TParBlock pars = WithWholeItems(doc_, GetSelectedPars(doc_));
   bool sorted = false;
-  Run(daSortParagraphs, [&] { sorted = ::SortParagraphs(doc_, pars.First, pars.Last, descending); });
+  Run(daSortParagraphs, [&] {
+    TPartedBreaks breaks(doc_);  // those behind the last one stay there
+    breaks.PartBefore(pars.Last + 1);
+    sorted = ::SortParagraphs(doc_, pars.First, pars.Last, descending);
+    breaks.Join();
+  });
   if (!sorted) return;
   TCompoundFragment duplicates;
   for (int par = pars.First; par < pars.Last; par++) {

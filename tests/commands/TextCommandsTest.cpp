@@ -22,6 +22,7 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
        u"il chante \"Douce nuit\" & joue 5 €, (oui)"},
       {cmSortAscending, u"[pomme|éclair|Abricot|zeste]|a", u"Abricot|éclair|pomme|zeste|a"},
       {cmSortDescending, u"[pomme|éclair|Abricot]|a", u"pomme|éclair|Abricot|a"},
+      {cmSortAscending, u"[pomme|éclair]\f|a", u"éclair|pomme\b|a"},
       {cmMoveParagraphsUp, u"un|deux|tr^ois|quatre", u"un|trois|deux|quatre"},
       {cmMoveParagraphsDown, u"un|d[eux|tr]ois|quatre|cinq", u"un|quatre|deux|trois|cinq"},
       {cmMoveParagraphsUp, u"u^n|deux", u"un|deux"},
