@@ -1,6 +1,7 @@
 #include "editing/places/ChapterPages.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
@@ -218,6 +219,8 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
   if (parsBehind_ >= 0 && !BeginsText(doc_, behind)) SetBreaksBefore(doc_, behind, breaksBehind_);
   const std::vector<THeading> now = ListHeadings(doc_);
   if (now.size() != order.size() || now.empty()) return;
+  // Where no other chapter begins a section, the one behind a cover is that of all of them: no chapter takes it along.
+  const bool hasSections = std::ranges::any_of(beginnings_ | std::views::drop(1), &TBeginning::Section);
   std::vector<int> wanted;
   for (const int heading : order) {
     if (heading < ssize(beginnings_) - 1) wanted.push_back(beginnings_[static_cast<size_t>(heading)].Breaks);
@@ -239,7 +242,7 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     const bool endsSection = i == 0 || beginnings_[static_cast<size_t>(order[i - 1]) + 1].Section;
     if (!beginsSection && !endsSection) JoinSectionInFront(doc_, par);
     par = RemoveAddedLineInFront(doc_, par);
-    RememberBeginning(*doc_.Pars[par], {wanted[i], beginsSection});
+    RememberBeginning(*doc_.Pars[par], {wanted[i], beginsSection && hasSections});
     if (inFormat && order[i] == first_)
       SetBreakInFormat(doc_, par, true);
     else

@@ -134,7 +134,9 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
   std::set<const TSection*> known;
   for (const auto& section : doc.Sections) known.insert(section.get());
   if (last < end && !doc.Pars[last]->GetSectionBreak()) {
-    const int added = EndSection(doc, last, kind, behind);
+    const TSection* ended = before > 0 && before <= end ? doc.Pars[before - 1]->GetSectionBreak() : nullptr;
+    const auto began = ended ? TBreakKind(ended->Format.BreakKind) : sbContinuous;  // what will follow them
+    const int added = EndSection(doc, last, std::max(kind, began), behind);
     before += before > last ? added : 0;
     last += added;
   }

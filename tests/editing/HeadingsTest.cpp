@@ -1077,7 +1077,7 @@ INSTANTIATE_TEST_SUITE_P(, MovesAndBack,
                              {u"1a1b1cS1w"},      {u"1a1b_w_1c1d1e"},      {u"1a1b_w_c1d1e"},   {u"1a1bSw_1c"},
                              {u"1a1b1c_w"},       {u"1b_w_1c1d"},          {u"1aP1b_w_1cP1d"},  {u"1aHb_w_1cHd"},
                              {u"1a1bCxCc1d1e"},   {u"1a1bCxC1d1e"},        {u"1aP1bCxCcP1d1e"}, {u"1a_1b_w_1c_1d"},
-                             {u"1aT1b_wT_1cT1d"}, {u"1a1bP1cP1d_w"},       {u"1aP1b1c1d_w_1e"},
+                             {u"1aT1b_wT_1cT1d"}, {u"1a1bP1cP1d_w"},       {u"1aP1b1c1d_w_1e"}, {u"tS1aCbxS1cCdx1e", 1},
                          }));
 
 TEST_F(HeadingsTest, WithOneLevelShownTheNextChapterIsSpared) {
