@@ -16,8 +16,9 @@
 // are deleted, what is left in front keeps an end too.
 TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, bool deletes = false);
 
-// On the last paragraph of a section that ends there only because other pages have come into its text, and on an empty
-// one that was added for what came, behind a table or in the place of a page break. They join the flags of TParFlag.
+// On the last paragraph of a section that ends there only because other pages have come into its text, or were copied
+// with it into the clip notes; and on an empty one that was added for what came, behind a table or in the place of a
+// page break. They join the flags of TParFlag.
 enum TSectionEndFlag : uint32_t { pfEndsForOthers = 0x10000, pfAddedForOthers = 0x20000 };
 
 // When they have gone, the text is one section again. Made before they go: sections that came with pages like those of

@@ -202,6 +202,7 @@ struct TComing {
   std::map<const TSection*, int32_t> Whole;           // by section, a TCopiedSection
   bool BeginsWithText = false, EndsWithText = false;  // in front of them, or behind
   bool KeepsColumns = false;                          // those of the text were made for a part of it
+  bool ForNotes = false;                              // the clip notes hand on the pages of the text as well
   bool Brings(const TSection& section) const { return Whole.contains(&section); }
   bool HasPages() const { return !Whole.empty(); }
   TBreakKind GetBeginning(const TSection& section) const { return TBreakKind(Whole.at(&section) & csBreakKind); }
@@ -340,7 +341,7 @@ TDocPos PartPages(TDocFiles& doc, const TPlace& place, TBreakKind kind) {
 
 // Text takes the columns of the place, unless they were made for a part of it.
 void TakeColumns(TDoc& content, const TComing& coming, const TSection& here) {
-  if (coming.KeepsColumns) return;
+  if (coming.KeepsColumns || coming.ForNotes) return;
   for (const auto& section : content.Sections) {
     if (coming.Brings(*section)) continue;
     const int32_t kind = section->Format.BreakKind;
@@ -413,20 +414,43 @@ void ForgetSameHeaders(TDocFiles& doc, TDoc& content, const TShownHeaders& here,
   }
 }
 
+// What pages show that come without headers. Where sections have different ones, those of the section behind stay its
+// own, and the new pages go on with what stands in front.
+TDocEditing::THeaderFooters FindHeadersToShow(TDocFiles& doc, const TSection& own, const TSection& here,
+                                              TShownHeaders& shown) {
+  TDocEditing::THeaderFooters headers = shown[&own];
+  const auto place = std::ranges::find(doc.Sections, &here, &std::unique_ptr<TSection>::get);
+  if (&own != &here || place == doc.Sections.begin()) return headers;
+  const bool isLast = place + 1 == doc.Sections.end();
+  const auto before = shown[(place - 1)->get()];
+  const auto behind = isLast ? TDocEditing::THeaderFooters{} : shown[(place + 1)->get()];
+  for (const auto& slots : HeadersAndFooters) {
+    const auto areOthers = [&](const TDocEditing::THeaderFooters& neighbours) {
+      return std::ranges::any_of(slots, [&](THeaderSlot slot) {
+        return neighbours[slot] != headers[slot] && !GetHeaderLook(doc, neighbours[slot]).IsEmpty();
+      });
+    };
+    if (!HasAny(here.HeaderFooters, slots) || (!areOthers(before) && !areOthers(behind))) continue;
+    for (const THeaderSlot slot : slots) headers[slot] = before[slot];
+  }
+  return headers;
+}
+
 // Pages that come keep their headers, or show those of the document's own pages where nobody has written any. Text
 // shows those of the place.
 void GiveLooks(TDocFiles& doc, TDoc& content, const TComing& coming, const TSection& here, const TPageSetup& pages,
                const TSection& ownPages, TPagesAround& around) {
-  TakePages(content, coming, here, pages);
+  if (!coming.ForNotes) TakePages(content, coming, here, pages);
   const TDocEditing::THeaderFooters shownHere = around.Headers[doc.GetPageSetupSection(here)];
-  const TDocEditing::THeaderFooters shownByOwn = around.Headers[doc.GetPageSetupSection(ownPages)];
+  const TDocEditing::THeaderFooters shownByOwn =
+      FindHeadersToShow(doc, *doc.GetPageSetupSection(ownPages), *doc.GetPageSetupSection(here), around.Headers);
   content.UpdateSectionRanges();
   TShownHeaders brought = GetShownHeaders(content);
   for (auto& shown : brought) FillUp(shown.second, shownByOwn);
   ForgetSameHeaders(doc, content, around.Headers, brought);
   for (const auto& section : content.Sections) {
     const bool isEnd = around.EndsAsContent && section == content.Sections.back();
-    const bool brings = coming.Brings(*section);
+    const bool brings = coming.ForNotes || coming.Brings(*section);
     around.Headers[isEnd ? &here : section.get()] = brings ? brought[section.get()] : shownHere;
     if (!brings) section->HeaderFooters = {};
   }
@@ -553,8 +577,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
     const bool endsWithText = coming.HasPages() && coming.EndsWithText;
     // A chapter behind them doesn't run into the section in front of which it comes.
     const bool runsOn =
-        endsWithText &&
-        (place.HasTextBefore || content.Pars[content.Sections.back()->FirstPar]->Format[ppOutlineLevel] == BodyText);
+        endsWithText && (place.HasTextBefore || coming.ForNotes ||
+                         content.Pars[content.Sections.back()->FirstPar]->Format[ppOutlineLevel] == BodyText);
     if (!EndsWithBreak(content) && !runsOn) CloseEnd(content, coming, next);
     content.Sections.end()[-2]->Format.BreakKind = next;
   }
@@ -579,7 +603,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   content.UpdateSectionRanges();
   doc.UpdateSectionRanges();
   const bool isFile = origin.IsFile, isLetterhead = IsLetterhead(doc);
-  const bool intoNotes = doc.StateFlags[sfClipNotesDoc] && !origin.Whole.empty();  // whose own pages are nobody's
+  const bool intoNotes =  // whose own pages are nobody's
+      doc.StateFlags[sfClipNotesDoc] && (!origin.Whole.empty() || content.Sections.size() > 1);
   if (ReplacesAll(doc) && !isLetterhead && !intoNotes)
     return TakePlaceOfAll(doc, content, Judge(content, origin.Whole, false), isFile);
   if (isLetterhead) GoOnLetterhead(doc, content);
@@ -597,6 +622,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
                              ? isFile && (Differ(content.Sections.front()->PageSetup, shownPages.PageSetup, true) ||
                                           (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages)))
                              : origin.IsForeign);
+  coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
   const bool losesHeaders = !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
 
   if (coming.HasPages()) model = {};
@@ -623,6 +649,11 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (coming.HasPages()) FaceAlike(doc, content);
   pages.EvenOddHeaders = doc.Sections[0]->PageSetup.EvenOddHeaders;
   TakeDocumentSettings(content, doc, pages);
+  std::set<const TSection*> parts;
+  for (const auto& section : content.Sections) {
+    const bool isPart = section != content.Sections.back() && !origin.Whole.contains(section.get());
+    if (coming.ForNotes && isPart) parts.insert(section.get());
+  }
   const TPictureColumns pictures = GetPictureColumns(content, 0, content.GetStoryEnd(stMainText));
   const TCarriedPictures onPictures(content);
   TPagesAround around = coming.HasPages() || becomesSection
@@ -631,6 +662,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   FitPictures(content, pictures);
   onPictures.GoAlong();
   around.LosesHeaders = losesHeaders;
+  around.Parts = std::move(parts);
   return around;
 }
 

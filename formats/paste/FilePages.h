@@ -2,13 +2,15 @@
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "editing/pages/SectionHeaders.h"
 #include "formats/Document.h"
 
 struct TPagesAround {
-  TShownHeaders Headers;       // which the sections are to show afterwards
-  bool EndsAsContent = false;  // nothing follows: the document is to end with the pages of what comes in
+  TShownHeaders Headers;              // which the sections are to show afterwards
+  bool EndsAsContent = false;         // nothing follows: the document is to end with the pages of what comes in
+  std::set<const TSection*> Parts{};  // of which only a part was copied: the clip notes remember that
   // A file comes in as mere text, without its headers or footers, where the document shows none instead, or others.
   bool LosesHeaders = false;
 };

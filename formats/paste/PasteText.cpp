@@ -13,6 +13,7 @@
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/Deletion.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
@@ -394,6 +395,10 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   if ((leavesLine && !seat.TakesMark) || (start.Par < doc_.Caret.Par && IsBreakAlone(*doc_.Pars[doc_.Caret.Par])))
     LeavePlainLine(doc_);
   adoption.Finish(around_.Headers, delivery.Item);
+  if (!around_.Parts.empty()) doc_.UpdateSectionRanges();
+  for (const auto& section : doc_.Sections) {
+    if (around_.Parts.contains(section.get())) doc_.Pars[section->LastPar]->Flags |= pfEndsForOthers;
+  }
   companions.Settle(start);
   if (!seat.IsWords && !seat.AsItWas) bookmarks.TakeIn({start, doc_.Caret});
   for (const int par : {start.Par, doc_.Caret.Par}) {

@@ -406,6 +406,25 @@ TEST(Paste, AWholeSectionBringsItsPagesAndTheOthersKeepTheirs) {
   }
 }
 
+TEST(Paste, AWideSheetWithoutHeadersLeavesTheSectionBehindItsOwn) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "mur.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape x\par})");
+  for (const auto& [par, headers] : {std::pair{1, "A A B C "}, {2, "A B B C "}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\sectd{\header A\par}a\sect\sectd{\header B\par}b)"
+                              R"(\sect\sectd{\header C\par}c\par})"));
+    doc.SetCaretAt(par, 0);
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+    std::u16string shown;
+    doc.UpdateSectionRanges();
+    for (const auto& section : doc.Sections) {
+      shown += GetHeaderLook(doc, section->GetShownHeader(hsHeader)).Text + u" ";
+      EXPECT_EQ(doc.Pars[section->FirstPar]->GetText()[0] != u'x', section->HeaderFooters[hsHeader] != nullptr);
+    }
+    EXPECT_EQ(WideToUtf8(shown), headers);
+  }
+}
+
 TEST(Paste, AFileSaysThatItsHeadersStayBehind) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chant.rtf");
   SaveFileBytes(name, R"({\rtf1{\header haut\par}un\par deux\par})");

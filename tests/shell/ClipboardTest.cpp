@@ -5,6 +5,7 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectedSections.h"
 #include "editing/Actions.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/text/Languages.h"
 #include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
@@ -403,6 +404,50 @@ TEST_F(ClipboardTest, WholeParagraphsFromTheClipNotesStayApart) {
     ASSERT_TRUE(ExecuteCommand(cmPasteClipNotes));
     EXPECT_EQ(TextOf(doc), par ? u"un deux un deux trois " : u"un deux un trois ") << "from the file";
     doc.Undo();
+  }
+  GetClipNotesBank().Clear();
+}
+
+TEST_F(ClipboardTest, TextFromTheClipNotesHasThePagesThatItWouldHaveWhenPasted) {
+  const auto write = [](const char* name, const std::string& author) {
+    const std::string header = R"({\header )" + author + R"(\par})", wide = R"(\sect\sectd\pgwsxn16838\pghsxn11906)";
+    return WriteFile(name, R"({\rtf1\margl850\sectd)" + header + R"(a\par b\par c)" + wide + header + R"(d\par e)" +
+                               R"(\sect\sectd)" + header + R"(f\par g\par})");
+  };
+  const std::u16string source = write("source.rtf", "S"), target = write("target.rtf", "T");
+  const auto listPages = [](TDoc& doc) {
+    std::u16string pages;
+    TShownHeaders shown = GetShownHeaders(doc);
+    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+      const TSection* section = doc.GetPageSetupSection(par);
+      pages += doc.Pars[par]->GetText() + Utf8ToWide(std::to_string(section->PageSetup.Width)) + u"," +
+               Utf8ToWide(std::to_string(section->PageSetup.Left)) + GetHeaderLook(doc, shown[section][hsHeader]).Text +
+               u" ";
+    }
+    return WideToUtf8(pages);
+  };
+  for (const TFragment& range : {TFragment{{1, 0}, {5, 0}}, {{1, 0}, {6, 0}}, {{3, 0}, {6, 0}}, {{1, 0}, {4, 0}}}) {
+    SCOPED_TRACE(std::to_string(range.Start.Par) + "-" + std::to_string(range.End.Par));
+    ASSERT_TRUE(Documents.OpenFile(source));
+    GetClipNotesBank().Clear();
+    ActiveDocument()->Select(range);
+    for (const int copy : {cmCopy, cmCopyToClipNotes}) ASSERT_TRUE(ExecuteCommand(copy));
+    for (const bool isNew : {false, true}) {
+      isNew ? (void)Documents.NewDocument() : (void)Documents.OpenFile(target);
+      TDoc& doc = *ActiveDocument();
+      const auto pasteBy = [&](int command) {
+        doc.SetCaretAt(isNew ? 0 : 1, 0, INT32_MAX, cfClearSelection);
+        EXPECT_TRUE(ExecuteCommand(command));
+        std::string pages = listPages(doc);
+        doc.Undo();
+        return pages;
+      };
+      const std::string pages = pasteBy(cmPaste);
+      EXPECT_EQ(pasteBy(cmPasteClipNotes), pages);
+      GetClipNotesBank().Save();
+      FreeClipNotesBank();
+      EXPECT_EQ(pasteBy(cmPasteClipNotes), pages) << "from the file";
+    }
   }
   GetClipNotesBank().Clear();
 }

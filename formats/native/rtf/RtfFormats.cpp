@@ -5,6 +5,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Placeholders.h"
+#include "editing/text/JoinedSections.h"
 #include "formats/CopiedPieces.h"
 #include "formats/FontSizes.h"
 #include "formats/native/rtf/RtfReader.h"
@@ -840,6 +841,9 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
       break;
     case rw_autosavedview:
       if (doc_.StateFlags[sfRecovered]) doc_.ViewMode = TViewMode(Number(0, vmDraftNoLayout));
+      break;
+    case rw_copiedsection:
+      if (doc_.StateFlags[sfClipNotesDoc] && Top().InBody) Fill().Par().Flags |= pfEndsForOthers;
       break;
     case rw_copiedpiece:
       if (Top().InBody) Fill().Par().Flags |= pfBeginsPiece;

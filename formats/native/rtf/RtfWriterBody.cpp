@@ -9,7 +9,9 @@
 #include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
 #include "editing/fields/TypingInFields.h"
+#include "editing/text/JoinedSections.h"
 #include "formats/native/rtf/RtfWriter.h"
+#include "formats/paste/CopiedSections.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
@@ -468,6 +470,8 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
       for (TOpenField& open : openFields_) open.BrokenAt = par;
       const TSection* ended = TSection::FromHandle(item.Value);
       if (ended && HidesPageBreak(*ended, par)) out_.Raw(TextForLibreOffice);
+      const bool isPart = doc_.StateFlags[sfClipNotesDoc] && doc_.Pars[par]->Has(pfEndsForOthers);
+      if (isPart && !options_.Range) out_.Word(rw_copiedsection, csPart);
       const int next = isLast ? par + 1 : FindNextPar(par);
       return WriteSectionEnd(next, ended && next == par + 1 ? BreakKindToWrite(doc_, *ended) : sbNextPage);
     }
