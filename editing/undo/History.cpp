@@ -70,6 +70,8 @@ void Exchange(TOperation& operation, bool undo) {
 // The step of another document that belongs to this one goes with it.
 void ReplayPartner(TOperation& step, bool undo) {
   if (!step.Partner || step.Doc.StateFlags[sfPartnerStep]) return;
+  const bool wereTogether = std::exchange(step.UndoneTogether, false);
+  if (!undo && !wereTogether) return;
   TDocEditing& other = step.Partner->Doc;
   const TProgressWatch unseen;  // nobody stops it: both go, or none
   const int place = undo ? other.UndoIndex : other.UndoIndex + 1;
@@ -82,6 +84,7 @@ void ReplayPartner(TOperation& step, bool undo) {
     else
       other.Redo();
   }
+  step.UndoneTogether = step.Partner->UndoneTogether = undo;
   if (const TDocEditing* shown = undo ? step.ActivateOnUndo : step.ActivateOnRedo)
     Host().ActivateDocument(shown->FileName);
 }

@@ -71,6 +71,7 @@ class TOperation {
 
   // What belongs to this step in another document, as when text was dragged there.
   TOperation* Partner = nullptr;
+  bool UndoneTogether = false;  // otherwise each is made again alone
   TDocEditing *ActivateOnUndo = nullptr, *ActivateOnRedo = nullptr;
 
   bool IsLong() const { return Steps.size() >= 50; }

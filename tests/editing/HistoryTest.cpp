@@ -159,6 +159,13 @@ TEST(History, AStepTakesItsPartnerAlong) {
   EXPECT_EQ(Text(source) + Text(target), u"mot||");
   source.Redo();
   EXPECT_EQ(Text(source) + Text(target), u"|mot|");
+
+  target.Do.TypeText(u"s");  // the text comes back alone, and stays when the other one goes and returns
+  source.Undo();
+  for (int i = 0; i < 2; i++) target.Undo();
+  EXPECT_EQ(Text(source) + Text(target), u"mot||");
+  target.Redo();
+  EXPECT_EQ(Text(source) + Text(target), u"mot|mot|");
 }
 
 TEST(RecentPlaces, TheLastFiveStayWithTheirText) {
