@@ -124,6 +124,8 @@ class TReader {
   bool MayBeOneOf(const TRow& row, int par) const;
   bool IsPart(const TRow& row, int par) const;
   const TRow* OuterItem(int par) const;
+  bool SinksAlone(int par, const TPlaceInList& place, const TRow& step) const;
+  bool SinksAlone(int par, const TRow& row);
   bool HasGivenWay(const TRow& row, int par) const;
   bool BeginAnew(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
@@ -151,6 +153,7 @@ class TReader {
   std::map<TLevelOfList, TRow> went_;              // where the items of a list that came did
   std::set<TLevelOfList> used_;                    // that have items
   std::set<const TAutoList*> read_;                // lists whose items were met
+  std::set<const TAutoList*> cameWithParts_;
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
   std::map<TLevelOfList, int> runsPast_;
@@ -210,6 +213,7 @@ void TReader::FindComers() {
     const bool came = known != comers_.Lists.end() && (left > 0 || known->second.Left != list);
     came_.push_back(came ? list : nullptr);
     levels_.push_back(LevelOf(*doc_.Pars[index]));
+    if (came && levels_.back() > 0) cameWithParts_.insert(list);
     TKind& kind = kinds_.emplace_back();
     kind.IsHeading = IsHeading(*doc_.Pars[index]);
     if (list) kind.Strand = StrandOf(*doc_.Pars[index], kind.IsHeading);
@@ -381,6 +385,28 @@ const TRow* TReader::OuterItem(int par) const {
   return &std::prev(next)->second;
 }
 
+// Whether an item that stands as far left as a step, or further, would go down to a place below it without its own
+// parts.
+bool TReader::SinksAlone(int par, const TPlaceInList& place, const TRow& step) const {
+  const TAutoList* own = CameWith(par);
+  return levels_[Index(par)] == 0 && cameWithParts_.contains(own) && Strand(par) >= snNumbers &&
+         Strand(step.Last) >= snNumbers && EdgeOf(*doc_.Pars[par]) <= EdgeOf(*doc_.Pars[step.Last]) + HalfStep &&
+         !LookAlike(*own, 1, *place.List, place.Level + 1);
+}
+
+// The same for a row of parts, which may have a list of their own.
+bool TReader::SinksAlone(int par, const TRow& row) {
+  const auto isPartOf = [&](const TRow& step) {
+    if (step.List == row.List) return step.Level < row.Level;
+    return EdgeOf(*doc_.Pars[row.Last]) > EdgeOf(*doc_.Pars[step.Last]) + HalfStep &&
+           PartedBy(step.Last, row.Last) == paNothing;
+  };
+  return std::ranges::any_of(std::array{snNumbers, snBullets}, [&](TStrand strand) {
+    return std::ranges::any_of(RowsOf(par, strand),
+                               [&](const TRow& step) { return SinksAlone(par, row, step) && isPartOf(step); });
+  });
+}
+
 // Whether the next list of its look begins right below.
 bool TReader::HasGivenWay(const TRow& row, int par) const {
   const TAutoList* next = par < last_ && !CameWith(par + 1) ? doc_.Pars[par + 1]->GetList() : nullptr;
@@ -467,7 +493,7 @@ const TRow* TReader::FindRow(int par) {
   for (const bool exactly : {true, false}) {
     for (const TRow& row : RowsOf(par, Strand(par))) {
       const bool isParent = row.Came == &own && row.CameLevel < level;
-      if (isParent || HasEnded(row, par) || CameTogether(row, par)) continue;
+      if (isParent || HasEnded(row, par) || CameTogether(row, par) || SinksAlone(par, row)) continue;
       const bool isSame = exactly ? LookAlike(own, level, *row.List, row.Level) : MayBeOneOf(row, par);
       if (isSame && (!found || distance(row) <= distance(*found))) found = &row;
     }
@@ -500,6 +526,7 @@ TPlaceInList TReader::FindAsPart(int par) {
   const TRow* above = FindParent(par);
   if (!above || LookAlike(own, level, *above->List, above->Level)) return {};
   TAutoList& list = *above->List;
+  if (SinksAlone(par, {&list, above->Level + 1}, *above)) return {};
   // Behind text, an article or exercise has parts where others have.
   if (Strand(above->Last) == snWords && !HasParts(&list, above->Level) && PartedBy(above->Last, par) == paText)
     return {};
@@ -527,7 +554,8 @@ TPlaceInList TReader::FindBelow(int par) {
       count += list == &own && other == level;
     } else if (list && Strand(next) == strand &&
                (LookAlike(own, level, *list, other) || MayBeOneOf({{list, other}, next}, par))) {
-      if (read_.contains(list) || HasEnded({{list, other}, next}, par)) return {};
+      const TRow row{{list, other}, next};
+      if (read_.contains(list) || HasEnded(row, par) || SinksAlone(par, row)) return {};
       int32_t& start = list->Levels[static_cast<size_t>(other)].Start;
       const int32_t wanted = own.Level(level).Start;
       if (start == wanted + count)

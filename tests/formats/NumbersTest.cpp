@@ -7,8 +7,8 @@ namespace {
 // Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar; "s" a step by its style; E an
 // exercise, "e" one of another list and D "E1-" of a third, F a figure whose style numbers it, "f" one where that has
 // no number; H a heading, "t" text. W is a word of a dictionary and "x" its example "1.", N one without a number and
-// "y" its example, each two levels of one list. C, S and P are headings of three levels with numbers, "c" and "p" those
-// of another list, T is a title.
+// "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P are headings of three
+// levels with numbers, "c" and "p" those of another list, T is a title.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -22,7 +22,8 @@ std::string Write(std::string_view pars) {
                     level("0", R"(\'02\'01.)", 720) + R"(\listid5}{\list)" + level("255", R"(\'00)", 360) +
                     level("0", R"(\'02\'01.)", 720) + R"(\listid6})";
   rtf += R"({\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid9}{\list\listsimple)" +
-         level("0", R"(\'03E\'00-)", 0) + R"(\listid10})";
+         level("0", R"(\'03E\'00-)", 0) + R"(\listid10}{\list)" + level("4", R"(\'02\'00))", 360) +
+         level("2", R"(\'02\'01.)", 720) + R"(\listid11})";
   for (const std::string id : {"7", "8"}) {
     rtf += R"({\list)" + level("0", R"(\'02C\'00)", 0) + level("0", R"(\'04S\'00.\'01)", 0) +
            level("0", id == "7" ? R"(\'06P\'00.\'01.\'02)" : R"(\'05\'00-\'01-\'02)", 0) + R"(\listid)" + id + "}";
@@ -30,7 +31,7 @@ std::string Write(std::string_view pars) {
   rtf += R"(}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
          R"({\listoverride\listid4\ls4}{\listoverride\listid5\ls5}{\listoverride\listid6\ls6})"
          R"({\listoverride\listid7\ls7}{\listoverride\listid8\ls8}{\listoverride\listid9\ls9})"
-         R"({\listoverride\listid10\ls10}})"
+         R"({\listoverride\listid10\ls10}{\listoverride\listid11\ls11}})"
          R"({\stylesheet{Normal;}{\s6 Title;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
          std::string(numbersFigures ? R"(\ls4)" : "") +
          R"( caption;}{\s3\outlinelevel0 heading 1;}{\s4\outlinelevel1 heading 2;}{\s5\outlinelevel2 heading 3;}})";
@@ -48,6 +49,8 @@ std::string Write(std::string_view pars) {
     if (par == 'x') rtf += R"(\ls5\ilvl1\fi-360\li720)";
     if (par == 'N') rtf += R"(\ls6\fi-360\li360)";
     if (par == 'y') rtf += R"(\ls6\ilvl1\fi-360\li720)";
+    if (par == 'L') rtf += R"(\ls11\fi-360\li360)";
+    if (par == 'i') rtf += R"(\ls11\ilvl1\fi-360\li720)";
     if (par == 'H') rtf += R"(\s3\outlinelevel0)";
     if (par == 'C') rtf += R"(\s3\outlinelevel0\ls7)";
     if (par == 'c') rtf += R"(\s3\outlinelevel0\ls8)";
@@ -131,6 +134,11 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"11|t", "WxxWx", "1.2.1.2.1."},
       {"11|t", "NyyNy", "1.2.1.2.1."},
       {"t|11", "Wxx", "1.2.1.2."},
+      // Steps stay beside those of a list that has no such parts as they bring, also among parts that look like them.
+      {"1|a1", "LiL", "1.a)i.b)a)2."},
+      {"1a|1", "LiL", "1.a)a)i.b)2."},
+      {"sa|s", "LiL", "1.a)a)i.b)2."},
+      {"1a|1", "L", "1.a)b)2."},
       // Decisions begin anew, chapters of a contract don't.
       {"HEE|t", "HEE", "E1E2E1E2"},
       {"|HEE", "HEE", "E1E2E1E2"},
