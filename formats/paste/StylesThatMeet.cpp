@@ -61,8 +61,8 @@ std::optional<TCharFormat> FindLettersByHand(const TDocFiles& doc, bool isText, 
 }
 
 // The chosen styles, with their text, look as those of the same names among the models, but for what was formatted by
-// hand. Page breaks follow rules of their own, and numbers do unless they are taken, too.
-void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen, bool withNumbers = false) {
+// hand. Page breaks and numbers follow rules of their own, unless they are taken, too.
+void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen, bool wholly = false) {
   TStyleChange change(doc.Styles);
   std::vector<int> basesFirst(static_cast<size_t>(doc.Styles.Count()));
   std::iota(basesFirst.begin(), basesFirst.end(), 0);
@@ -77,11 +77,12 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
     models[model]->ResolveFormat(&wanted, &wantedPar);
     UnsetEqualCharProps(wanted, chars);
     UnsetEqualParProps(wantedPar, par);
-    for (const TParProp prop : {ppStyle, ppPageBreakBefore}) wantedPar.Set(prop, Unset);
-    if (!withNumbers && (style.HasList() || models[model]->HasList())) {
+    wantedPar.Set(ppStyle, Unset);
+    if (!wholly) wantedPar.Set(ppPageBreakBefore, Unset);
+    if (!wholly && (style.HasList() || models[model]->HasList())) {
       for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) wantedPar.Set(prop, Unset);
     }
-    const bool takesNumber = withNumbers && wantedPar[ppList] != Unset;
+    const bool takesNumber = wholly && wantedPar[ppList] != Unset;
     if (!takesNumber) wantedPar.Set(ppList, Unset);
     wantedPar.Set(ppListLevel, takesNumber ? models[model]->ParFormat[ppListLevel] : Unset);
     if (wanted.IsClear() && wantedPar.IsClear()) continue;
