@@ -1,5 +1,6 @@
 // Paragraphs as wholes: joined, split at their lines, sorted.
 #include <algorithm>
+#include <array>
 
 #include "document/layout/Line.h"
 #include "document/view/SelectionQueries.h"
@@ -11,6 +12,7 @@
 #include "editing/text/ParagraphMoves.h"
 #include "editing/text/PartedBreaks.h"
 #include "editing/text/SortKeys.h"
+#include "editing/undo/ParFormatStep.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -49,27 +51,38 @@ int32_t TopLevel(const TDocEditing& doc, int from, int to) {
   return top;
 }
 
-// Of several chapters, of which the first begins here; otherwise that of text.
+int32_t OutlineOf(const TDocEditing& doc, int par) { return doc.Pars[par]->Format[ppOutlineLevel]; }
+
+// The highest one of which there are several chapters; otherwise that of text.
 int32_t ChapterLevel(const TDocEditing& doc, int from, int to) {
-  const int32_t level = doc.Pars[from]->Format[ppOutlineLevel];
-  for (int par = from + 1; par <= to; par++) {
-    if (doc.Pars[par]->Format[ppOutlineLevel] <= level) return level;
-  }
-  return BodyText;
+  std::array<int, BodyText + 1> counts{};
+  for (int par = from; par <= to; par++) counts[static_cast<size_t>(std::clamp(OutlineOf(doc, par), 0, +BodyText))]++;
+  const auto several = std::find_if(counts.begin(), counts.end() - 1, [](int count) { return count > 1; });
+  return static_cast<int32_t>(several - counts.begin());
 }
 
-// Each paragraph with the deeper items of its list, which go along. Those in front, whose item isn't there, stay.
-// Chapters go with all their text.
-std::vector<TParBlock> GroupItems(const TDocEditing& doc, int from, int to) {
-  const int32_t top = TopLevel(doc, from, to), chapter = ChapterLevel(doc, from, to);
+// Each paragraph with the deeper items of its list, which go along, or each chapter with its text. Those in front,
+// whose item or heading isn't there, stay.
+std::vector<TParBlock> GroupItems(const TDocEditing& doc, int from, int to, int32_t chapter) {
+  const int32_t top = TopLevel(doc, from, to);
   std::vector<TParBlock> groups;
   for (int par = from; par <= to; par++) {
-    if (chapter < BodyText ? doc.Pars[par]->Format[ppOutlineLevel] <= chapter : LevelOf(*doc.Pars[par]) <= top)
+    if (chapter < BodyText ? OutlineOf(doc, par) == chapter : LevelOf(*doc.Pars[par]) <= top)
       groups.push_back({par, par});
     else if (!groups.empty())
       groups.back().Last = par;
   }
   return groups;
+}
+
+// The first one may stand below a title. Where all others begin a page, it does so as well when it has left that place.
+void ShareFirstPage(TDocEditing& doc, const std::vector<TParBlock>& sorted) {
+  const auto first = std::ranges::min_element(sorted, {}, &TParBlock::First);
+  const auto breaks = [&](const TParBlock& chapter) { return doc.Pars[chapter.First]->Format[ppPageBreakBefore] == 1; };
+  if (first == sorted.begin() || breaks(*first) || std::ranges::count_if(sorted, breaks) + 1 < std::ssize(sorted))
+    return;
+  for (const auto& [chapter, value] : {std::pair(*first, 1), {sorted.front(), 0}})
+    FormatEachParagraph(doc, doc.GetParRange(chapter.First), {{ppPageBreakBefore, value}});
 }
 
 // Only a plain mark stands between it and the next one.
@@ -145,8 +158,9 @@ LCID FindLocaleToSortBy(TDocEditing& doc, int first, int last) {
 
 bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
   bool sorted = false;
+  const int32_t chapter = ChapterLevel(doc, first, last);
   for (int from = first, to; from <= last; from = to + 1) {
-    for (to = from; to < last && RunsOn(doc, to);) to++;
+    for (to = from; to < last && RunsOn(doc, to) && (chapter == BodyText || OutlineOf(doc, to + 1) >= chapter);) to++;
     if (doc.IsNotePar(from) && doc.Pars[from]->HasNoteMark()) from++;  // a note begins with its number
     int end = to;
     while (end > from && IsBlankPar(*doc.Pars[end])) end--;  // the empty line behind a list is none of it
@@ -159,7 +173,7 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
     std::vector<TLine> lines;
     const LCID locale = FindLocaleToSortBy(doc, from, end);
     std::vector<std::u16string> texts;
-    for (const auto& pars : GroupItems(doc, from, end)) {
+    for (const auto& pars : GroupItems(doc, from, end, chapter)) {
       std::u16string& text = texts.emplace_back(TPlainText(TextOf(*doc.Pars[pars.First])).Text);
       if (std::erase(text, char16_t{scShape}) > 0) text.erase(0, text.find_first_not_of(u' '));  // a sign, perhaps
       lines.push_back({{}, texts.back(), pars});
@@ -175,7 +189,9 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
     });
     std::vector<TParBlock> blocks;
     for (const TLine& line : lines) blocks.push_back(line.Pars);
-    if (!std::is_sorted(blocks.begin(), blocks.end())) Rearrange(doc, blocks, true);
+    if (std::is_sorted(blocks.begin(), blocks.end())) continue;
+    if (chapter < BodyText) ShareFirstPage(doc, blocks);
+    Rearrange(doc, blocks, true);
   }
   doc.GetPostActions().Caret = {doc.Caret.Par, 0};
   doc.GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, doc.GetParEndPos(last)});

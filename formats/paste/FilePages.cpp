@@ -496,6 +496,7 @@ TPagesAround TakePlaceOfAll(TDocFiles& doc, TDoc& content, TComing coming, bool 
   }
   const bool hasOneKind = HasOneKindOfPages(content), hasChosen = HasChosenPages(doc);
   const TSection &here = *doc.Sections.front(), &first = *content.Sections.front();
+  if (!isFile && !hasOneKind) content.HoldsLastSection = true;  // also a part of it stands on its own pages
   if (!isFile && hasOneKind && hasChosen) content.HoldsLastSection = false;
   // Of a selected text, this section is the one that stays.
   if (!isFile && !content.HoldsLastSection && hasOneKind) TakePages(content, {}, here, here.PageSetup);

@@ -873,14 +873,30 @@ TEST(Paragraphs, AreSortedInFrontOfTheEmptyOnesBehindThem) {
 }
 
 TEST(Paragraphs, OfAChapterAreSortedWithIt) {
+  for (const int first : {0, 1, 2}) {  // its letter and a line of text stay in front
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    builder.Par(u"M", {{ppOutlineLevel, 0}}).Par(u"texte");
+    for (const char16_t* word : {u"mur", u"bac"})
+      builder.Par(word, {{ppOutlineLevel, 1}}).Par(u"sens").Par(u"emploi", {{ppOutlineLevel, 2}}).Par(u"exemple");
+    builder.Par(u"C", {{ppOutlineLevel, 0}}).Par(u"cale");
+    doc.Select(first, 0, 6, 2);
+    doc.Do.SortParagraphs(false);
+    EXPECT_EQ(Text(doc), u"M|texte|bac|sens|emploi|exemple|mur|sens|emploi|exemple|C|cale|") << first;
+  }
+}
+
+TEST(Paragraphs, OfSortedChaptersEachGoOnBeginningAPage) {
   TTestDoc doc;
   TDocBuilder builder(doc);
-  for (const char16_t* word : {u"mur", u"bac"})
-    builder.Par(word, {{ppOutlineLevel, 1}}).Par(u"sens").Par(u"emploi", {{ppOutlineLevel, 2}}).Par(u"exemple");
-  builder.Par(u"C", {{ppOutlineLevel, 0}}).Par(u"cale");
-  doc.Select(0, 0, 4, 2);
+  for (const char16_t* letter : {u"C", u"A", u"B"})
+    builder.Par(letter, {{ppOutlineLevel, 0}, {ppPageBreakBefore, *letter != u'C'}}).Par(u"texte");
+  doc.SelectStory();
   doc.Do.SortParagraphs(false);
-  EXPECT_EQ(Text(doc), u"bac|sens|emploi|exemple|mur|sens|emploi|exemple|C|cale|");
+  EXPECT_EQ(Text(doc), u"A|texte|B|texte|C|texte|");
+  std::string breaks;
+  for (const int par : {0, 2, 4}) breaks += std::to_string(doc.Pars[par]->Format[ppPageBreakBefore]);
+  EXPECT_EQ(breaks, "011");
 }
 
 TEST(Paragraphs, AreSortedByTheirFurtherColumns) {

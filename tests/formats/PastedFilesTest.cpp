@@ -667,6 +667,23 @@ TEST(Paste, PiecesOfSeveralSectionsBringThePagesOfNone) {
   EXPECT_FALSE(target.Sections[0]->HeaderFooters[hsHeader]);
 }
 
+TEST(Paste, PartsOfSectionsBringTheirOwnPagesIntoAnEmptyDocument) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header un\par}{\footer pied\par}x\sect\sectd{\header deux\par}a\par b)"
+                               R"(\sect\sectd\marglsxn900{\header trois\par}c\par d\par})"));
+  source.Select({{2, 0}, {4, 0}});
+  Build(target, "¶");
+  ASSERT_TRUE(Paste(target, CopySelection(source)));
+  TShownHeaders shown = GetShownHeaders(target);
+  std::u16string headers;
+  for (const auto& section : target.Sections) {
+    for (const THeaderSlot slot : {hsHeader, hsFooter})
+      headers += GetHeaderLook(target, shown[section.get()][slot]).Text + u" ";
+  }
+  EXPECT_EQ(headers, u"deux pied trois pied ");
+  EXPECT_EQ(target.Sections.back()->PageSetup.Left, 900);
+}
+
 TEST(Paste, ALetterheadStaysOnThePagesOfWhatComesIn) {
   const std::string end = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 deux\par})";
   const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");

@@ -155,7 +155,7 @@ void TRtfWriter::WriteHeadersAndFooters(const TSection& section, bool first) {
   static constexpr TRtfValue words[] = {{rw_header, hsHeader}, {rw_headerl, hsEvenHeader}, {rw_headerf, hsFirstHeader},
                                         {rw_footer, hsFooter}, {rw_footerl, hsEvenFooter}, {rw_footerf, hsFirstFooter}};
   const bool alone = IsWhole(section) && !FollowsItsText(section);
-  auto headers = HeadersToWrite(doc_, section, alone || (first && !options_.ToMemory));
+  auto headers = HeadersToWrite(doc_, section, alone || first);
   // One without any says so, where others of the text have some.
   for (int slot = 0; alone && (options_.ToMemory || !first) && slot < HeaderSlotCount; slot++) {
     const auto hasText = [&](const auto& each) {
@@ -243,8 +243,9 @@ void TRtfWriter::WriteSectionSettings(const TSection& section, bool first) {
 
 void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
   WriteSectionSettings(section, first);
-  if (!EndsInRange(section) && !IsWhole(section)) return;
-  out_.Word(rw_sectfullsaved);
+  const bool hasEnd = EndsInRange(section) || IsWhole(section);
+  if (first && !hasEnd) return;
+  if (hasEnd) out_.Word(rw_sectfullsaved);
   // LibreOffice draws the line above the notes only in sections that begin with one.
   if (!first && doc_.StoryCounts[stFootnotes] > 0 && (doc_.NoteSeparators & FootnoteSeparator))
     out_.Raw("{\\upr{\\chftnsep}{\\*\\ud}}");
