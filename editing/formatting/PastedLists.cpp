@@ -451,7 +451,7 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
   const TRow* outer = OuterItem(par);
   if (outer && row.Last < outer->Last && Strand(outer->Last) >= snNumbers) return true;
-  if (!CameAlong(row, par) && row.Last < par && At(row.Last).NewTexts != At(par).NewTexts)
+  if (parting > BodyText && !CameAlong(row, par) && row.Last < par && At(row.Last).NewTexts != At(par).NewTexts)
     return true;  // a text with its own items
   return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
          (parting > BodyText && texts(row.Last) != texts(par) && !goOnBehindText_);

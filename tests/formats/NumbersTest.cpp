@@ -127,6 +127,7 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"1|1", "t11", "1.1.2.2."},
       {"H11H|t", "1", "1.2.1."},
       {"H1H1H|t", "1", "1.2.3."},
+      {"HtsHts|t", "Hts", "1.2.3."},
       {"EFt|EF", "EF", "E1F1E2F2E3F3"},
       {"E11Et|t", "1", "E11.2.E21."},
       {"11F|t", "1", "1.2.F13."},
