@@ -534,7 +534,8 @@ static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& comi
   TSection& here = *place.Here;
   doc.Caret = place.Pos;
   if (place.HasTextBefore && first != here.Format.ColumnCount) doc.Caret = BeginSection(doc, sbContinuous, place.Pos);
-  TPagesAround around{.Headers = GetShownHeaders(doc)};
+  TPagesAround around{.Headers = GetShownHeaders(doc),
+                      .EndsAsContent = coming.ForNotes && place.EndsText && content.Sections.size() > 1};
   if (withEnd && last != here.Format.ColumnCount) EndWithBreak(content, sbContinuous);
   GiveLooks(doc, content, coming, here, pages, here, around);
   LoseBeginning(doc, here, pages);
@@ -569,7 +570,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 
   TPagesAround around{.Headers = GetShownHeaders(doc)};
-  around.EndsAsContent = (place.EndsText || replacesEnd) && coming.HasPages() && !coming.EndsWithText && !inNotes;
+  around.EndsAsContent = (place.EndsText || replacesEnd) && coming.HasPages() && coming.EndsWithText == inNotes;
   if (around.EndsAsContent) {
     OpenEnd(content, coming);
     content.Sections.back()->Format.BreakKind = here.Format.BreakKind;
