@@ -50,8 +50,9 @@ TFragment GetCellText(TDocFiles& doc, int par) {
 // Empty only where there is nothing at all.
 std::u16string GetTextOfCell(TDocFiles& doc, int par) {
   const TFragment text = GetCellText(doc, par);
-  const bool floating = IsFragmentEmpty(text) && !NamesNoObjects(doc.Pars[par]->Content);
-  return floating ? u"\r" : doc.GetRangeText(text);
+  const TPar& first = *doc.Pars[par];
+  const bool showsMore = IsFragmentEmpty(text) && (first.GetList() || !NamesNoObjects(first.Content));
+  return showsMore ? u"\r" : doc.GetRangeText(text);
 }
 
 // What is pasted is repeated where it fills the selected cells evenly. Seven values in eight cells leave the last one.

@@ -1091,3 +1091,21 @@ TEST(Paste, FromTheEndOfAHeadingNoEmptyOneComesIntoACell) {
   EXPECT_FALSE(doc.Pars[3]->GetStyle()->IsHeading());
   EXPECT_TRUE(doc.IsRowEnd(4));
 }
+
+// A column of numbers has no letters, and is no empty one.
+TEST(Paste, AColumnComesInFrontOfNumbers) {
+  TDoc doc;
+  std::string rtf = R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
+                    R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
+  for (const char* word : {"a", "b"})
+    rtf += R"(\trowd\cellx900\cellx1800\cellx2700\pard\intbl\ls1\cell\pard\intbl )" + std::string(word) +
+           R"(\cell\pard\intbl c\cell\row)";
+  ASSERT_TRUE(doc.LoadBytes(rtf + "\\pard fin\\par}"));
+  SelectPars(doc, {1, 5});
+  const TPasteData copy = CopySelection(doc);
+  doc.Selection.Reset();
+  doc.SetCaretAt(0, 0);
+  ASSERT_TRUE(Paste(doc, copy));
+  EXPECT_EQ(Outline(doc), "a||a|c|/b||b|c|/fin¶");
+  EXPECT_TRUE(doc.Pars[1]->GetList() && doc.Pars[6]->GetList());
+}
