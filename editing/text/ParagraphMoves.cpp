@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/NamesInFields.h"
 #include "editing/pages/SectionHeaders.h"
@@ -160,9 +161,22 @@ TBreakKind BreakKindOfFirst(TDocEditing& doc, int last, int passed) {
   return SharePaper(doc, 0, passed) ? TBreakKind(doc.GetSection(last)->Format.BreakKind) : sbNextPage;
 }
 
+// Whoever goes on behind the text, a link to its end doesn't.
+void EndLinksBeforeLastMark(TDocEditing& doc) {
+  const TFragment last = doc.GetParRange(doc.GetStoryEnd(stMainText));
+  const TDocPos mark{last.Start.Par, doc.GetParLength(last.Start.Par) - 1};
+  for (TField* link : doc.CollectFields(last, fkField, ftHyperlink)) {
+    const TFragment range = doc.GetFieldRange(*link);
+    if (range.End <= mark || range.Start >= mark) continue;
+    doc.DeleteField(*link);
+    doc.InsertFieldMarks(*link, {range.Start, mark});
+  }
+}
+
 // The text's last section has no break. To change places with others it gets one, with an empty paragraph behind it.
 void CloseLastSection(TDocEditing& doc, TBreakKind kind) {
   const int end = doc.GetStoryEnd(stMainText);
+  EndLinksBeforeLastMark(doc);
   PartEndMark(doc, end);
   ReplaceEndMark(doc, end, tkSectionBreak, NewSectionBefore(doc, end, kind)->Handle());
 }

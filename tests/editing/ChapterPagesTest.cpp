@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
 #include "editing/places/ChapterPages.h"
 #include "editing/places/Outline.h"
@@ -173,3 +174,16 @@ TEST(ChapterPages, SelectedTextTakesTheNextBreakOnlyWhenItBeginsAPageItself) {
 }
 
 }  // namespace
+
+TEST(ChapterPages, ALinkAtTheEndOfAMovedChapterHoldsNoOtherText) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"A", {{ppOutlineLevel, 0}}).SectionBreak(sbNextPage, u"a").Par(u"B", {{ppOutlineLevel, 0}}).Par(u"lien");
+  TField* link = doc.NewField(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"");
+  doc.InsertFieldMarks(*link, {{3, 0}, {3, 5}});  // with its mark
+  const std::vector<THeading> headings = ListHeadings(doc);
+  TOutline outline(doc, headings, BodyText - 1);
+  outline.SelectOnly(1);
+  outline.MoveBefore(0);
+  EXPECT_EQ(doc.GetFieldRange(*link), MakeParFragment(1, 0, 4));
+}
