@@ -8,43 +8,13 @@
 
 #include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
+#include "editing/formatting/ItemHabits.h"
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/NearLists.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/ValueStep.h"
-#include "foundation/text/Text.h"
-#include "platform/Nls.h"
 
 namespace {
-
-// The items that came to a place, or to several.
-struct TComers {
-  struct TOrigin {
-    TAutoList* Left = nullptr;  // the list of this document from which they were moved or copied
-    int Place = 0;              // the same for all that came at once
-  };
-  std::map<const TAutoList*, TOrigin> Lists;  // that they came with
-  std::map<int, int> Texts;                   // that came: where each begins, and its paragraphs
-  bool Moved = false;
-  std::optional<TParBlock> Passing{};  // they stayed, and these moved past them
-
-  bool IsPassing(int par) const { return Passing && par >= Passing->First && par <= Passing->Last; }
-
-  void Add(const TDocModel& doc, const TPastedLists& came, int place) {
-    if (came.Count > 0) Texts[came.First] = came.Count;
-    for (const TAutoList* list : came.Lists) Lists[list] = {FindList(doc, static_cast<uint32_t>(list->Id)), place};
-  }
-};
-
-// Each kind of item counts for itself.
-enum TStrand : uint8_t { snHeadings, snWords, snNumbers, snBullets, StrandCount };
-
-// What a reader has in mind of the items above: "2." and, below it, "b)".
-struct TRow : TPlaceInList {
-  int Last = -1;                    // its last item
-  const TAutoList* Came = nullptr;  // the list with which that came; null when it was there
-  int CameLevel = 0;
-};
 
 // How many numbers a number says: 2 for "1.1".
 int CountNumbers(const TAutoList& list, int level) {
@@ -63,64 +33,18 @@ bool LookAlike(const TAutoList& list, int level, const TAutoList& other, int oth
   return SayTheSame(list, level, other, otherLevel) || (count > 1 && count == CountNumbers(other, otherLevel));
 }
 
-// What the numbers of a level say beside themselves. "Article 1." and "Article 1 –" are of one kind.
-std::u16string LookOf(const TAutoList& list, int level, TStrand strand) {
-  std::u16string text = list.Level(level).NumberText;
-  std::ranges::replace(text, static_cast<char16_t>(level), u'\0');
-  if (strand == snWords) std::erase_if(text, [](char16_t c) { return c >= TAutoList::LevelCount && !IsCharAlphaW(c); });
-  return text + static_cast<char16_t>(list.Level(level).NumberStyle) + static_cast<char16_t>(strand);
-}
-
-// What parts two items: a heading, by its level, or text.
-enum TParting : int { paText = BodyText + 1, paNothing, paUnknown };
-
 constexpr int32_t HalfStep = 180;
 
-int32_t EdgeOf(const TPar& par) {
-  const auto [first, left] = IndentsOf(par.Format);
-  return std::min(left, left + first);
-}
-
-class TReader {
+class TReader : public TItemHabits {
  public:
-  TReader(TDocEditing& doc, const TComers& comers, const TFragment& story);
-  const TAutoList* CameWith(int par) const { return came_[Index(par)]; }  // null for what was there
+  using TItemHabits::TItemHabits;
   TPlaceInList Find(int par);
   void Read(int par);
 
  private:
-  struct TSpot {               // how far the text has come at a paragraph
-    int Column = 0, Cell = 0;  // of tables; 0 outside
-    int Chapter = 0;           // in chapters_
-    int Front = 0;             // that into which a text came
-    int Piece = 0;             // of what came, the last that has begun
-    int Titles = 0;            // headings without numbers
-    int Exercises = 0, Texts = 0, NewTexts = 0;
-    bool TextCame = false;  // in front of it
-  };
-  struct TKind {
-    TStrand Strand = StrandCount;  // of items
-    bool IsHeading = false, IsExercise = false, PartsItems = false;
-  };
-  using TLevelOfList = std::pair<const TAutoList*, int>;
   using TRows = std::vector<TRow>;
 
-  size_t Index(int par) const { return static_cast<size_t>(par - first_); }
-  const TSpot& At(int par) const { return spots_[Index(par)]; }
-  TStrand Strand(int par) const { return kinds_[Index(par)].Strand; }
   TRows& RowsOf(int par, TStrand strand) { return rows_[std::pair(strand <= snWords ? 0 : At(par).Column, strand)]; }
-  void FindComers();
-  void FindSpots(bool withComers);
-  void LearnHabits(bool ofComers);
-  int HeadingBetween(int chapter, int other, int item) const;
-  int PartedBy(int par, int other) const;
-  bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= BodyText; }
-  bool RunsPast(const TLevelOfList& level, int parting) const;
-  bool HasItems(const TAutoList* list, int level = TAutoList::LevelCount) const;
-  bool HasParts(const TAutoList* list, int level) const;
-  bool HeadingCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par) != paNothing; }
-  bool LeftNone(int par) const;
-  bool IsFromMiddle(int par) const;
   bool MayBeOneOf(const TRow& row, int par) const;
   bool IsPart(const TRow& row, int par) const;
   const TRow* OuterItem(int par) const;
@@ -140,233 +64,13 @@ class TReader {
   bool EndsBefore(int par, int below);
   bool IsRightAbove(int par, const TAutoList& list) const;
 
-  TDocEditing& doc_;
-  const TComers& comers_;
-  const int first_, last_;
-  std::vector<TSpot> spots_;
-  std::vector<std::array<int, BodyText + 1>> chapters_;  // behind each heading, for those of every level and for text
-  std::vector<const TAutoList*> came_;
-  std::vector<int> levels_;  // as they came
-  std::vector<TKind> kinds_;
-  std::vector<bool> isNew_;                        // text, too
   std::map<std::pair<int, TStrand>, TRows> rows_;  // of each column, the inner ones last
   std::map<TLevelOfList, TRow> went_;              // where the items of a list that came did
-  std::set<TLevelOfList> used_;                    // that have items
   std::set<const TAutoList*> read_;                // lists whose items were met
-  std::set<const TAutoList*> cameWithParts_;
-  // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
-  // the next one with such numbers begins.
-  std::map<TLevelOfList, int> runsPast_;
-  std::map<std::u16string, int> beginAnew_;  // by the looks of numbers
-  // Chapters, also among what came; others run through the document.
-  std::set<std::u16string> anewBehindTitles_, anewBehindText_;
-  std::set<TLevelOfList> throughExercises_;
-  std::set<std::pair<std::u16string, std::u16string>> touching_;  // looks of steps and their parts
-  bool goOnBehindText_ = false;
-  // And what came.
-  int exercisesRunPast_ = paUnknown;  // here or there
-  std::set<std::u16string> comersBeginAnew_;
 };
 
-constexpr int siCaption = 34;
-bool IsCaption(const TPar& par) { return par.GetStyle() && par.GetStyle()->Id == siCaption; }
-
-TStrand StrandOf(const TPar& par, bool isHeading) {
-  const TAutoList& list = *par.GetList();
-  const int level = LevelOf(par);
-  return isHeading                     ? snHeadings
-         : list.IsBulletLevel(level)   ? snBullets
-         : HasWords(list.Level(level)) ? snWords
-                                       : snNumbers;
-}
-
-int OutlineOf(const TPar& heading) {
-  return heading.Format[ppOutlineLevel] < BodyText ? heading.Format[ppOutlineLevel] : 0;
-}
-
 // Of headings: the higher one has the lower rank.
-std::pair<int, int> RankOf(const TPar& heading) { return {OutlineOf(heading), LevelOf(heading)}; }
-
-// Notes further in, pictures and captions belong to the item above them.
-bool PartsItems(const TDocModel& doc, int index) {
-  const TPar& par = *doc.Pars[index];
-  const bool isBlank = std::ranges::all_of(par.GetText(), [](char16_t c) { return c <= u' ' || c == scNoBreakSpace; });
-  return !par.GetList() && !isBlank && !IsCaption(par) && (EdgeOf(par) <= 0 || IntroducesList(doc, index));
-}
-
-TReader::TReader(TDocEditing& doc, const TComers& comers, const TFragment& story)
-    : doc_(doc), comers_(comers), first_(story.Start.Par), last_(story.End.Par) {
-  FindComers();
-  FindSpots(false);
-  LearnHabits(false);
-  FindSpots(true);
-  if (!comers.Moved) LearnHabits(true);
-}
-
-void TReader::FindComers() {
-  int left = 0;  // paragraphs of a text that came
-  for (int index = first_; index <= last_; index++) {
-    const auto text = comers_.Texts.find(index);
-    if (text != comers_.Texts.end()) left = text->second;
-    const TAutoList* list = doc_.Pars[index]->GetList();
-    const auto known = comers_.Lists.find(list);
-    const bool came = known != comers_.Lists.end() && (left > 0 || known->second.Left != list);
-    came_.push_back(came ? list : nullptr);
-    levels_.push_back(LevelOf(*doc_.Pars[index]));
-    if (came && levels_.back() > 0) cameWithParts_.insert(list);
-    TKind& kind = kinds_.emplace_back();
-    kind.IsHeading = IsHeading(*doc_.Pars[index]);
-    if (list) kind.Strand = StrandOf(*doc_.Pars[index], kind.IsHeading);
-    kind.IsExercise = kind.Strand == snWords && !IsCaption(*doc_.Pars[index]);
-    kind.PartsItems = !list && !kind.IsHeading && PartsItems(doc_, index);
-    isNew_.push_back(came || left > 0);
-    left--;
-  }
-}
-
-void TReader::FindSpots(bool withComers) {
-  TSpot spot;
-  std::map<int, int> texts;
-  spots_.clear();
-  spots_.reserve(came_.size());
-  chapters_.assign(1, {});
-  for (int index = first_; index <= last_; index++) {
-    const TPar& par = *doc_.Pars[index];
-    const TKind& kind = kinds_[Index(index)];
-    if (comers_.Texts.contains(index)) {
-      spot.Piece++;
-      spot.Front = spot.Chapter;
-      spot.TextCame = false;
-    }
-    spot.Column = spot.Cell = 0;
-    if (doc_.IsInTable(index)) {
-      const TTable& table = doc_.GetTable(index);
-      const TTable::TCell& cell = table.CellAt(index);
-      spot.Column = table.First * 64 + cell.Index + 1;
-      spot.Cell = cell.Row + 1;
-    }
-    if (isNew_[Index(index)] && !withComers) {
-    } else if (kind.IsHeading) {
-      const int level = OutlineOf(par) + 1;  // other headings of its level go on behind it
-      auto chapters = chapters_.back();
-      for (int inner = level; inner <= BodyText; inner++) chapters[static_cast<size_t>(inner)]++;
-      spot.Titles += !par.GetList();
-      spot.Chapter = static_cast<int>(chapters_.size());
-      chapters_.push_back(chapters);
-    } else {
-      spot.Exercises += kind.IsExercise;
-      texts[spot.Column] += kind.PartsItems;
-      spot.NewTexts += kind.PartsItems && isNew_[Index(index)];
-    }
-    if (!isNew_[Index(index)]) spot.Front = spot.Chapter;
-    spot.TextCame = isNew_[Index(index)] && (spot.TextCame || kind.PartsItems);
-    spot.Texts = texts[spot.Column];
-    spots_.push_back(spot);
-  }
-}
-
-void TReader::LearnHabits(bool ofComers) {
-  std::map<TLevelOfList, int> last;
-  std::map<std::u16string, TRow> looks;
-  std::map<TLevelOfList, TRow*> alikes;
-  int lastNumber = -1;
-  for (int par = first_; par <= last_; par++) {
-    TAutoList* list = doc_.Pars[par]->GetList();
-    if (!list || (CameWith(par) != nullptr) != ofComers || comers_.IsPassing(par)) continue;
-    const int level = LevelOf(*doc_.Pars[par]);
-    const TStrand strand = Strand(par);
-    if (ofComers && strand > snWords) continue;
-    if (!ofComers) used_.insert({list, level});
-    const auto before = last.find({list, level});
-    TRow*& known = alikes[{list, level}];
-    if (!known) known = &looks[LookOf(*list, level, strand)];
-    TRow& alike = *known;
-    if (ofComers && alike.List && At(alike.Last).Piece != At(par).Piece) alike = {};
-    const int other = before != last.end() ? before->second : alike.Last;
-    const int parting = other >= 0 ? PartedBy(other, par) : paNothing;
-    if (before != last.end()) {
-      int& past = runsPast_.try_emplace({list, level}, parting).first->second;
-      past = std::min(past, parting);
-      if (At(other).Exercises != At(par).Exercises) throughExercises_.insert({list, level});
-      if (kinds_[Index(par)].IsExercise) exercisesRunPast_ = std::min(exercisesRunPast_, parting);
-      goOnBehindText_ |= strand == snNumbers && parting == paText;
-    } else if (parting <= BodyText || (strand == snWords && parting == paText) ||
-               (strand == snNumbers && alike.List && other != lastNumber)) {
-      const std::u16string look = LookOf(*list, level, strand);
-      if (ofComers) {
-        comersBeginAnew_.insert(look);
-      } else {
-        int& behind = beginAnew_.try_emplace(look, parting).first->second;
-        behind = std::max(behind, parting);
-      }
-    } else if (strand == snHeadings && alike.List) {
-      (At(other).Titles != At(par).Titles ? anewBehindTitles_ : anewBehindText_).insert(LookOf(*list, level, strand));
-    }
-    if (strand == snNumbers) {
-      const TPar* above = lastNumber >= 0 && !ofComers ? doc_.Pars[lastNumber] : nullptr;
-      if (above && (above->GetList() != list || LevelOf(*above) != level) && PartedBy(lastNumber, par) == paNothing) {
-        const std::u16string one = LookOf(*above->GetList(), LevelOf(*above), strand),
-                             other = LookOf(*list, level, strand);
-        touching_.insert({{one, other}, {other, one}});
-      }
-      lastNumber = par;
-    }
-    alike = {{list, level}, par};
-    last[{list, level}] = par;
-    last.erase(last.upper_bound({list, level}), last.upper_bound({list, TAutoList::LevelCount}));
-    // A heading may have left the list of its parts for that of its style.
-    if (ofComers && strand == snHeadings) {
-      std::erase_if(last, [&](const auto& other) {
-        const bool isPart =
-            Strand(other.second) != snHeadings || OutlineOf(*doc_.Pars[other.second]) > OutlineOf(*doc_.Pars[par]);
-        return isPart && other.first.first != list && list->Id != 0 && other.first.first->Id == list->Id;
-      });
-    }
-  }
-}
-
-// The outermost heading between two chapters that is one for an item; those of its own level are none for a heading.
-int TReader::HeadingBetween(int chapter, int other, int item) const {
-  const int level = Strand(item) == snHeadings ? OutlineOf(*doc_.Pars[item]) : BodyText;
-  const auto &one = chapters_[static_cast<size_t>(chapter)], &two = chapters_[static_cast<size_t>(other)];
-  for (int outer = 0; outer <= level && chapter != other; outer++) {
-    if (one[static_cast<size_t>(outer)] != two[static_cast<size_t>(outer)]) return outer;
-  }
-  return paNothing;
-}
-
-int TReader::PartedBy(int par, int other) const {
-  const TSpot &one = At(par), &two = At(other);
-  const int heading = HeadingBetween(one.Chapter, two.Chapter, other);
-  return heading != paNothing ? heading : one.Cell != two.Cell ? BodyText : one.Texts != two.Texts ? paText : paNothing;
-}
-
-bool TReader::RunsPast(const TLevelOfList& level, int parting) const {
-  const auto past = runsPast_.find(level);
-  return past != runsPast_.end() && past->second <= parting;
-}
-
-// Of a level or outer ones.
-bool TReader::HasItems(const TAutoList* list, int level) const {
-  const auto first = used_.lower_bound({list, 0});
-  return first != used_.end() && first->first == list && first->second <= level;
-}
-
-bool TReader::HasParts(const TAutoList* list, int level) const {
-  const auto next = used_.upper_bound({list, level});
-  return next != used_.end() && next->first == list;
-}
-
-// Its list moved with it.
-bool TReader::LeftNone(int par) const {
-  return !HasItems(comers_.Lists.at(CameWith(par)).Left, LevelOf(*doc_.Pars[par]));
-}
-
-// Of its list: the rest of it stayed where that was copied.
-bool TReader::IsFromMiddle(int par) const {
-  const TAutoList& own = *CameWith(par);
-  return (own.FileNumber > 0 ? own.FileNumber : own.Level(LevelOf(*doc_.Pars[par])).Start) > 1;
-}
+std::pair<int, int> RankOf(const TPar& heading) { return {TItemHabits::OutlineOf(heading), LevelOf(heading)}; }
 
 // Whether a list came from its first item on, with text in front of it, which may be the title of a part; but not into
 // the middle of another.
@@ -594,6 +298,7 @@ TPlaceInList TReader::Begin(int par) {
 // Whether the next items that look like this one, above or below, are of the list that it left. It may have left it
 // whole.
 bool TReader::IsNextTo(int par, const TAutoList& left) {
+  if (LeftNone(par)) return true;
   const TPar& item = *doc_.Pars[par];
   const auto isLike = [&](int other) {
     const bool stands = !isNew_[Index(other)] || At(other).Piece < At(par).Piece;
@@ -605,7 +310,6 @@ bool TReader::IsNextTo(int par, const TAutoList& left) {
   while (below <= last_ && !isLike(below)) below++;
   const bool isAbove = above >= first_ && doc_.Pars[above]->GetList() == &left;
   const bool isBelow = below <= last_ && doc_.Pars[below]->GetList() == &left;
-  if (LeftNone(par)) return true;
   if (Strand(par) != snNumbers || HeadingCame(par)) return isAbove || isBelow;
   // Behind mere text it goes on; with one that it touches it would do so already.
   const bool goesOn =

@@ -1,0 +1,219 @@
+#include "editing/formatting/ItemHabits.h"
+
+#include <algorithm>
+
+#include "document/model/ParKinds.h"
+#include "editing/formatting/NearLists.h"
+#include "platform/Nls.h"
+
+namespace {
+
+constexpr int siCaption = 34;
+bool IsCaption(const TPar& par) { return par.GetStyle() && par.GetStyle()->Id == siCaption; }
+
+TStrand StrandOf(const TPar& par, bool isHeading) {
+  const TAutoList& list = *par.GetList();
+  const int level = LevelOf(par);
+  return isHeading                     ? snHeadings
+         : list.IsBulletLevel(level)   ? snBullets
+         : HasWords(list.Level(level)) ? snWords
+                                       : snNumbers;
+}
+
+}  // namespace
+
+int TItemHabits::OutlineOf(const TPar& heading) {
+  return heading.Format[ppOutlineLevel] < BodyText ? heading.Format[ppOutlineLevel] : 0;
+}
+
+int32_t TItemHabits::EdgeOf(const TPar& par) {
+  const auto [first, left] = IndentsOf(par.Format);
+  return std::min(left, left + first);
+}
+
+std::u16string TItemHabits::LookOf(const TAutoList& list, int level, TStrand strand) {
+  std::u16string text = list.Level(level).NumberText;
+  std::ranges::replace(text, static_cast<char16_t>(level), u'\0');
+  if (strand == snWords) std::erase_if(text, [](char16_t c) { return c >= TAutoList::LevelCount && !IsCharAlphaW(c); });
+  return text + static_cast<char16_t>(list.Level(level).NumberStyle) + static_cast<char16_t>(strand);
+}
+
+bool TItemHabits::PartsItems(const TDocModel& doc, int index) {
+  const TPar& par = *doc.Pars[index];
+  const bool isBlank = std::ranges::all_of(par.GetText(), [](char16_t c) { return c <= u' ' || c == scNoBreakSpace; });
+  return !par.GetList() && !isBlank && !IsCaption(par) && (EdgeOf(par) <= 0 || IntroducesList(doc, index));
+}
+
+TItemHabits::TItemHabits(TDocEditing& doc, const TComers& comers, const TFragment& story)
+    : doc_(doc), comers_(comers), first_(story.Start.Par), last_(story.End.Par) {
+  FindComers();
+  FindSpots(false);
+  LearnHabits(false);
+  FindSpots(true);
+  if (!comers.Moved) LearnHabits(true);
+}
+
+void TItemHabits::FindComers() {
+  int left = 0;  // paragraphs of a text that came
+  for (int index = first_; index <= last_; index++) {
+    const auto text = comers_.Texts.find(index);
+    if (text != comers_.Texts.end()) left = text->second;
+    const TAutoList* list = doc_.Pars[index]->GetList();
+    const auto known = comers_.Lists.find(list);
+    const bool came = known != comers_.Lists.end() && (left > 0 || known->second.Left != list);
+    came_.push_back(came ? list : nullptr);
+    levels_.push_back(LevelOf(*doc_.Pars[index]));
+    if (came && levels_.back() > 0) cameWithParts_.insert(list);
+    TKind& kind = kinds_.emplace_back();
+    kind.IsHeading = IsHeading(*doc_.Pars[index]);
+    if (list) kind.Strand = StrandOf(*doc_.Pars[index], kind.IsHeading);
+    kind.IsExercise = kind.Strand == snWords && !IsCaption(*doc_.Pars[index]);
+    kind.PartsItems = !list && !kind.IsHeading && PartsItems(doc_, index);
+    isNew_.push_back(came || left > 0);
+    left--;
+  }
+}
+
+void TItemHabits::FindSpots(bool withComers) {
+  TSpot spot;
+  std::map<int, int> texts;
+  spots_.clear();
+  spots_.reserve(came_.size());
+  chapters_.assign(1, {});
+  for (int index = first_; index <= last_; index++) {
+    const TPar& par = *doc_.Pars[index];
+    const TKind& kind = kinds_[Index(index)];
+    if (comers_.Texts.contains(index)) {
+      spot.Piece++;
+      spot.Front = spot.Chapter;
+      spot.TextCame = false;
+    }
+    spot.Column = spot.Cell = 0;
+    if (doc_.IsInTable(index)) {
+      const TTable& table = doc_.GetTable(index);
+      const TTable::TCell& cell = table.CellAt(index);
+      spot.Column = table.First * 64 + cell.Index + 1;
+      spot.Cell = cell.Row + 1;
+    }
+    if (isNew_[Index(index)] && !withComers) {
+    } else if (kind.IsHeading) {
+      const int level = OutlineOf(par) + 1;  // other headings of its level go on behind it
+      auto chapters = chapters_.back();
+      for (int inner = level; inner <= BodyText; inner++) chapters[static_cast<size_t>(inner)]++;
+      spot.Titles += !par.GetList();
+      spot.Chapter = static_cast<int>(chapters_.size());
+      chapters_.push_back(chapters);
+    } else {
+      spot.Exercises += kind.IsExercise;
+      texts[spot.Column] += kind.PartsItems;
+      spot.NewTexts += kind.PartsItems && isNew_[Index(index)];
+    }
+    if (!isNew_[Index(index)]) spot.Front = spot.Chapter;
+    spot.TextCame = isNew_[Index(index)] && (spot.TextCame || kind.PartsItems);
+    spot.Texts = texts[spot.Column];
+    spots_.push_back(spot);
+  }
+}
+
+void TItemHabits::LearnHabits(bool ofComers) {
+  std::map<TLevelOfList, int> last;
+  std::map<std::u16string, TRow> looks;
+  std::map<TLevelOfList, TRow*> alikes;
+  int lastNumber = -1;
+  for (int par = first_; par <= last_; par++) {
+    TAutoList* list = doc_.Pars[par]->GetList();
+    if (!list || (CameWith(par) != nullptr) != ofComers || comers_.IsPassing(par)) continue;
+    const int level = LevelOf(*doc_.Pars[par]);
+    const TStrand strand = Strand(par);
+    if (ofComers && strand > snWords) continue;
+    if (!ofComers) used_.insert({list, level});
+    const auto before = last.find({list, level});
+    TRow*& known = alikes[{list, level}];
+    if (!known) known = &looks[LookOf(*list, level, strand)];
+    TRow& alike = *known;
+    if (ofComers && alike.List && At(alike.Last).Piece != At(par).Piece) alike = {};
+    const int other = before != last.end() ? before->second : alike.Last;
+    const int parting = other >= 0 ? PartedBy(other, par) : paNothing;
+    if (before != last.end()) {
+      int& past = runsPast_.try_emplace({list, level}, parting).first->second;
+      past = std::min(past, parting);
+      if (At(other).Exercises != At(par).Exercises) throughExercises_.insert({list, level});
+      if (kinds_[Index(par)].IsExercise) exercisesRunPast_ = std::min(exercisesRunPast_, parting);
+      goOnBehindText_ |= strand == snNumbers && parting == paText;
+    } else if (parting <= BodyText || (strand == snWords && parting == paText) ||
+               (strand == snNumbers && alike.List && other != lastNumber)) {
+      const std::u16string look = LookOf(*list, level, strand);
+      if (ofComers) {
+        comersBeginAnew_.insert(look);
+      } else {
+        int& behind = beginAnew_.try_emplace(look, parting).first->second;
+        behind = std::max(behind, parting);
+      }
+    } else if (strand == snHeadings && alike.List) {
+      (At(other).Titles != At(par).Titles ? anewBehindTitles_ : anewBehindText_).insert(LookOf(*list, level, strand));
+    }
+    if (strand == snNumbers) {
+      const TPar* above = lastNumber >= 0 && !ofComers ? doc_.Pars[lastNumber] : nullptr;
+      if (above && (above->GetList() != list || LevelOf(*above) != level) && PartedBy(lastNumber, par) == paNothing) {
+        const std::u16string one = LookOf(*above->GetList(), LevelOf(*above), strand),
+                             other = LookOf(*list, level, strand);
+        touching_.insert({{one, other}, {other, one}});
+      }
+      lastNumber = par;
+    }
+    alike = {{list, level}, par};
+    last[{list, level}] = par;
+    last.erase(last.upper_bound({list, level}), last.upper_bound({list, TAutoList::LevelCount}));
+    // A heading may have left the list of its parts for that of its style.
+    if (ofComers && strand == snHeadings) {
+      std::erase_if(last, [&](const auto& other) {
+        const bool isPart =
+            Strand(other.second) != snHeadings || OutlineOf(*doc_.Pars[other.second]) > OutlineOf(*doc_.Pars[par]);
+        return isPart && other.first.first != list && list->Id != 0 && other.first.first->Id == list->Id;
+      });
+    }
+  }
+}
+
+// The outermost heading between two chapters that is one for an item; those of its own level are none for a heading.
+int TItemHabits::HeadingBetween(int chapter, int other, int item) const {
+  const int level = Strand(item) == snHeadings ? OutlineOf(*doc_.Pars[item]) : BodyText;
+  const auto &one = chapters_[static_cast<size_t>(chapter)], &two = chapters_[static_cast<size_t>(other)];
+  for (int outer = 0; outer <= level && chapter != other; outer++) {
+    if (one[static_cast<size_t>(outer)] != two[static_cast<size_t>(outer)]) return outer;
+  }
+  return paNothing;
+}
+
+int TItemHabits::PartedBy(int par, int other) const {
+  const TSpot &one = At(par), &two = At(other);
+  const int heading = HeadingBetween(one.Chapter, two.Chapter, other);
+  return heading != paNothing ? heading : one.Cell != two.Cell ? BodyText : one.Texts != two.Texts ? paText : paNothing;
+}
+
+bool TItemHabits::RunsPast(const TLevelOfList& level, int parting) const {
+  const auto past = runsPast_.find(level);
+  return past != runsPast_.end() && past->second <= parting;
+}
+
+// Of a level or outer ones.
+bool TItemHabits::HasItems(const TAutoList* list, int level) const {
+  const auto first = used_.lower_bound({list, 0});
+  return first != used_.end() && first->first == list && first->second <= level;
+}
+
+bool TItemHabits::HasParts(const TAutoList* list, int level) const {
+  const auto next = used_.upper_bound({list, level});
+  return next != used_.end() && next->first == list;
+}
+
+// Its list moved with it.
+bool TItemHabits::LeftNone(int par) const {
+  return !HasItems(comers_.Lists.at(CameWith(par)).Left, LevelOf(*doc_.Pars[par]));
+}
+
+// Of its list: the rest of it stayed where that was copied.
+bool TItemHabits::IsFromMiddle(int par) const {
+  const TAutoList& own = *CameWith(par);
+  return (own.FileNumber > 0 ? own.FileNumber : own.Level(LevelOf(*doc_.Pars[par])).Start) > 1;
+}

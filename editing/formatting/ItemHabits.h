@@ -1,0 +1,117 @@
+// How a text numbers its items: where each stands among chapters, tables and other text, and which numbers run on or
+// begin anew there. What has come, and is still to find its list, is told apart from what was there.
+#pragma once
+
+#include <array>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "editing/DocEditing.h"
+#include "editing/formatting/ListItems.h"
+#include "editing/formatting/PastedLists.h"
+
+// The items that came to a place, or to several.
+struct TComers {
+  struct TOrigin {
+    TAutoList* Left = nullptr;  // the list of this document from which they were moved or copied
+    int Place = 0;              // the same for all that came at once
+  };
+  std::map<const TAutoList*, TOrigin> Lists;  // that they came with
+  std::map<int, int> Texts;                   // that came: where each begins, and its paragraphs
+  bool Moved = false;
+  std::optional<TParBlock> Passing{};  // they stayed, and these moved past them
+
+  bool IsPassing(int par) const { return Passing && par >= Passing->First && par <= Passing->Last; }
+
+  void Add(const TDocModel& doc, const TPastedLists& came, int place) {
+    if (came.Count > 0) Texts[came.First] = came.Count;
+    for (const TAutoList* list : came.Lists) Lists[list] = {FindList(doc, static_cast<uint32_t>(list->Id)), place};
+  }
+};
+
+// Each kind of item counts for itself.
+enum TStrand : uint8_t { snHeadings, snWords, snNumbers, snBullets, StrandCount };
+
+// What a reader has in mind of the items above: "2." and, below it, "b)".
+struct TRow : TPlaceInList {
+  int Last = -1;                    // its last item
+  const TAutoList* Came = nullptr;  // the list with which that came; null when it was there
+  int CameLevel = 0;
+};
+
+// What parts two items: a heading, by its level, or text.
+enum TParting : int { paText = BodyText + 1, paNothing, paUnknown };
+
+class TItemHabits {
+ public:
+  TItemHabits(TDocEditing& doc, const TComers& comers, const TFragment& story);
+  const TAutoList* CameWith(int par) const { return came_[Index(par)]; }  // null for what was there
+
+  static int OutlineOf(const TPar& heading);
+  static int32_t EdgeOf(const TPar& par);  // where it begins on the line
+  // What the numbers of a level say beside themselves. "Article 1." and "Article 1 –" are of one kind.
+  static std::u16string LookOf(const TAutoList& list, int level, TStrand strand);
+  // Notes further in, pictures and captions belong to the item above them.
+  static bool PartsItems(const TDocModel& doc, int index);
+
+ protected:
+  struct TSpot {               // how far the text has come at a paragraph
+    int Column = 0, Cell = 0;  // of tables; 0 outside
+    int Chapter = 0;           // in chapters_
+    int Front = 0;             // that into which a text came
+    int Piece = 0;             // of what came, the last that has begun
+    int Titles = 0;            // headings without numbers
+    int Exercises = 0, Texts = 0, NewTexts = 0;
+    bool TextCame = false;  // in front of it
+  };
+  struct TKind {
+    TStrand Strand = StrandCount;  // of items
+    bool IsHeading = false, IsExercise = false, PartsItems = false;
+  };
+  using TLevelOfList = std::pair<const TAutoList*, int>;
+
+  size_t Index(int par) const { return static_cast<size_t>(par - first_); }
+  const TSpot& At(int par) const { return spots_[Index(par)]; }
+  TStrand Strand(int par) const { return kinds_[Index(par)].Strand; }
+  int PartedBy(int par, int other) const;
+  bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= BodyText; }
+  bool RunsPast(const TLevelOfList& level, int parting) const;
+  bool HasItems(const TAutoList* list, int level = TAutoList::LevelCount) const;
+  bool HasParts(const TAutoList* list, int level) const;
+  bool HeadingCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par) != paNothing; }
+  bool LeftNone(int par) const;
+  bool IsFromMiddle(int par) const;
+
+  TDocEditing& doc_;
+  const TComers& comers_;
+  const int first_, last_;
+  std::vector<TSpot> spots_;
+  std::vector<std::array<int, BodyText + 1>> chapters_;  // behind each heading, for those of every level and for text
+  std::vector<const TAutoList*> came_;
+  std::vector<int> levels_;  // as they came
+  std::vector<TKind> kinds_;
+  std::vector<bool> isNew_;      // text, too
+  std::set<TLevelOfList> used_;  // that have items
+  std::set<const TAutoList*> cameWithParts_;
+  // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
+  // the next one with such numbers begins.
+  std::map<TLevelOfList, int> runsPast_;
+  std::map<std::u16string, int> beginAnew_;  // by the looks of numbers
+  // Chapters, also among what came; others run through the document.
+  std::set<std::u16string> anewBehindTitles_, anewBehindText_;
+  std::set<TLevelOfList> throughExercises_;
+  std::set<std::pair<std::u16string, std::u16string>> touching_;  // looks of steps and their parts
+  bool goOnBehindText_ = false;
+  // And what came.
+  int exercisesRunPast_ = paUnknown;  // here or there
+  std::set<std::u16string> comersBeginAnew_;
+
+ private:
+  void FindComers();
+  void FindSpots(bool withComers);
+  void LearnHabits(bool ofComers);
+  int HeadingBetween(int chapter, int other, int item) const;
+};
