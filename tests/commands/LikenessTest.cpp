@@ -87,6 +87,27 @@ TEST_F(CommandTest, OccurrencesMayHoldNoteMarksPicturesAndBreaks) {
   }
 }
 
+TEST_F(CommandTest, OccurrencesHaveNotesAndPicturesThatSayTheSame) {
+  TDocBuilder builder(Doc);
+  for (const char16_t* note : {u"Avis du 3 mai", u"Voir le plan", u"Avis du 3 mai"}) {
+    builder.Text(u"Rester").Note(note);
+    builder.Par(u".");
+  }
+  for (const char* data : {"un", "deux", "un"}) {
+    builder.Text(u"Logo");
+    TShape* shape = builder.Shape(500, 500);
+    shape->Graphic->Kind = pkPng;
+    shape->Graphic->StoreData(data);
+    builder.Par(u".");
+  }
+  Open();
+  for (const auto& [par, word] : {std::pair(0, 6), std::pair(3, 4)}) {
+    EXPECT_EQ(Count(Doc, MakeParFragment(par, 0, Doc.GetParLength(par) - 1)), 2) << par;
+    EXPECT_EQ(Count(Doc, MakeParFragment(par + 1, 0, Doc.GetParLength(par + 1) - 1)), 1) << par;
+    EXPECT_EQ(Count(Doc, MakeParFragment(par, 0, word)), 3) << par;
+  }
+}
+
 TEST_F(CommandTest, PreviewsLeaveNoTrace) {
   TDocBuilder(Doc).Pars(300, u"Un paragraphe parmi d'autres.");
   Open();
