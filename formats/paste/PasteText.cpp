@@ -306,6 +306,7 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   const bool staysLine = comesBack ? takesLine_ || (replaces && LeavesLastMark(doc_, place)) : replaces;
   const bool leavesLine = staysLine && (endsWithRow || (comesBack && hasMark));
   const bool joinsRows = comesBack || EndsWithRow(doc_, place);
+  around_ = {};
   if (!inTable) FitPages();
   const TInsertFlags flags = FlagsAtOnePlace();
   if (!inTable && !repeated && content_.IsFor(doc_)) delivery.Text = std::move(content_.Text);
@@ -330,6 +331,7 @@ void TPaster::FitPages() {
                                   .BehindOther = content_.Data.BehindOther,
                                   .Whole = FindWholeSections(text, content_.Data.Data)});
   if (around_.EndsAsContent) text.HoldsLastSection = true;
+  lostHeaders_ |= around_.LosesHeaders;
 }
 
 TArrived TPaster::PasteAtCaret(const TPasteData& data, TInsertFlags flags, TDelivery delivery) {

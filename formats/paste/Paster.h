@@ -34,7 +34,7 @@ class TPaster {
  public:
   TPaster(TDocFiles& doc, TPastedContent& content) : doc_(doc), content_(content) {}
   void Run();
-  bool LostHeaders() const { return around_.LosesHeaders; }
+  bool LostHeaders() const { return lostHeaders_; }
 
   // At the caret, or in the place of the selection. The cells of a table get their text so, too.
   TArrived PasteAtCaret(const TPasteData& data, TInsertFlags flags = {}, TDelivery delivery = {});
@@ -56,7 +56,8 @@ class TPaster {
 
   TDocFiles& doc_;
   TPastedContent& content_;
-  TPagesAround around_;
+  TPagesAround around_;  // the place that is served now
+  bool lostHeaders_ = false;
   std::vector<TShape*> floating_;  // that were pasted
   bool takesLine_ = false;         // which was made for what comes
 };

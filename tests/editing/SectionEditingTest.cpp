@@ -8,6 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/pages/SectionHeaders.h"
+#include "formats/paste/Copy.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/Thesis.h"
 #include "tests/editing/UndoneDoc.h"
@@ -713,6 +714,17 @@ TEST(SectionEditing, HeadersGoWithTheTextOfTheirSection) {
   doc.Select({{0, 6}, doc.GetParEndPos(1)});
   doc.Act([&] { doc.Do.DeleteText(doc.Selection, dfTrailingPars); });
   EXPECT_EQ(doc.Text(), "Lettre|H1|");
+}
+
+TEST(SectionEditing, PagesThatArePastedAtTheEndBringNoHeadersIntoACellSelectedWithIt) {
+  TTestDoc doc;
+  TDocBuilder(doc).Row({u"a"}).SectionBreak(sbNextPage, u"un").Par(u"deux").HeaderFooter(hsHeader, u"H");
+  doc.Select({{2, 0}, doc.GetParEndPos(3)});
+  const TPasteData copied = CopySelection(doc);
+  doc.Selection = MakeParFragment(0, 0, 1);
+  doc.Selection.Add(MakeParFragment(3, 0, 4));
+  ASSERT_TRUE(Paste(doc, copied));
+  EXPECT_EQ(FindFault(doc), "");
 }
 
 TEST(SectionEditing, SelectedCellsGetOneSectionForTheirTable) {
