@@ -133,6 +133,7 @@ void FixContinuousSections(TDocFiles& doc) {
     }
   }
   doc.StateFlags.set(sfSectionRangesStale).set(sfSectionGeometryStale);  // columns may have got other pages
+  doc.StateFlags.set(sfFieldIndexStale);
 }
 
 void GiveIndexesTheirBreaks(TDocFiles& doc) {

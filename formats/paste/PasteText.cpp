@@ -218,7 +218,6 @@ void FormatLastPar(TDocFiles& doc, const TParFormat& format, const TCharFormat& 
   if (HasTextBehind(*doc.Pars[last], doc.Caret.Offset)) return;
   const int32_t mark = doc.GetParLength(last) - 1;
   doc.SetParFormat(last, format);
-  SetLevelBesideBreak(doc, last);
   // Its mark looks like its text, if it has any. That of an item, from which the number has its look, is like the one
   // before.
   TPar& par = *doc.Pars[last];
@@ -396,6 +395,8 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
     FormatLastPar(doc_, adoption.TailFormat, adoption.TailMark);
   if ((leavesLine && !seat.TakesMark) || (start.Par < doc_.Caret.Par && IsBreakAlone(*doc_.Pars[doc_.Caret.Par])))
     LeavePlainLine(doc_);
+  for (int par = start.Par; par <= std::min(doc_.Caret.Par, doc_.Pars.Count() - 1); par++)
+    SetLevelBesideBreak(doc_, par);
   adoption.Finish(around_.Headers, delivery.Item);
   if (!around_.Parts.empty()) doc_.UpdateSectionRanges();
   for (const auto& section : doc_.Sections) {

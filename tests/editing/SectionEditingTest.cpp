@@ -103,27 +103,39 @@ TEST(SectionEditing, ABreakBeforeAHeadingDoesNotHaveItsStyle) {
 
 // As files say it: what has a heading's style is one, unless it is a break alone.
 TEST(SectionEditing, ABreakAloneIsNoHeading) {
-  const std::pair<const char*, std::function<void(TDocEditing&)>> edits[] = {
+  const std::pair<const char*, std::function<void(TTestDoc&)>> edits[] = {
       {"Enter in the place of its text",
-       [](TDocEditing& doc) {
+       [](TTestDoc& doc) {
          doc.Select({{0, 1}, {2, 5}});
          doc.Do.TypeText(u"\r");
        }},
       {"an empty one takes the break",
-       [](TDocEditing& doc) {
+       [](TTestDoc& doc) {
          doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
          doc.Do.MoveParagraphs(false);
        }},
       {"its words go, and then the break",
-       [](TDocEditing& doc) {
+       [](TTestDoc& doc) {
          doc.Do.DeleteText(MakeParFragment(2, 0, 5));
          doc.Do.JoinSections(*doc.Sections[1], *doc.Sections[0]);
        }},
       {"its words go, and an empty line comes",
-       [](TDocEditing& doc) {
+       [](TTestDoc& doc) {
          doc.Do.DeleteText(MakeParFragment(2, 0, 5));
          doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
          doc.Do.TypeText(u"\r");
+       }},
+      {"the end of a page is pasted over itself",
+       [](TTestDoc& doc) {
+         doc.InsertText(u"\f\r", {1, 0});
+         doc.Select({{1, 1}, {2, 0}});
+         Paste(doc, CopySelection(doc));
+       }},
+      {"and doubled with headings in front",
+       [](TTestDoc& doc) {
+         doc.InsertText(u"\f\r", {3, 0});
+         doc.Select({{1, 0}, {3, 1}});
+         DuplicateSelection(doc);
        }},
   };
   for (const auto& [name, edit] : edits) {

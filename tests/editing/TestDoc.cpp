@@ -194,7 +194,8 @@ void TidyUp(TDocFiles& doc) {
   std::vector<TField*> marks;
   for (TField* field : doc.Fields) {
     const TStory story = doc.GetStory(field->Start.Par);
-    const TDocPos lastMark{field->End.Par, doc.GetParLength(field->End.Par) - 1};  // of a note: in no file
+    const int last = field->End.Par - (field->End.Offset == 0 && field->Start < field->End);
+    const TDocPos lastMark{last, doc.GetParLength(last) - 1};  // of a note: in no file
     const TDocPos end = story == stMainText ? field->End : std::min(field->End, lastMark);
     const bool isEmpty = field->Kind == fkField && field->Type != ftXE && field->Start == end;
     const bool isLost = field->Kind == fkBookmark && story == stHeadersFooters;
