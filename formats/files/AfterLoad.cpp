@@ -136,8 +136,15 @@ void FixContinuousSections(TDocFiles& doc) {
   doc.StateFlags.set(sfFieldIndexStale);
 }
 
+// Two indexes may have but one break between them.
 void GiveIndexesTheirBreaks(TDocFiles& doc) {
   doc.UpdateFieldIndex();
+  const auto isTaken = [](const TPar& par, int kind, const TField& index) {
+    return std::any_of(par.Content.begin(), par.Content.end(), [&](const TContentItem& item) {
+      const TField* field = item.IsTag(kind) ? TField::FromHandle(item.Value) : nullptr;
+      return field && field != &index && field->IsField(ftIndex);
+    });
+  };
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
     TField& index = *doc.FieldObjects[i];
     if (!index.IsField(ftIndex) || ParseIndexField(index.Code).Columns <= 0) continue;
@@ -148,6 +155,7 @@ void GiveIndexesTheirBreaks(TDocFiles& doc) {
     TPar &before = *doc.Pars[start.Par - 1], &last = *doc.Pars[mark.Par];
     const TSection* ended = before.GetSectionBreak();
     if (!ended || ended->Format.BreakKind != sbContinuous || !last.GetSectionBreak()) continue;
+    if (isTaken(before, tkFieldEnd, index) || isTaken(last, tkFieldBegin, index)) continue;
     RemoveMarksIn(*doc.Pars[start.Par], {index.Handle()});
     RemoveMarksIn(*doc.Pars[end.Par], {index.Handle()});
     before.Content.InsertTag(before.CharToUnit(before.Length() - 1), tkFieldBegin, index.Handle());

@@ -212,6 +212,7 @@ void TidyUp(TDocFiles& doc) {
     if (doc.GetPageSetupSection(*section) != section.get()) section->PageSetup.TitlePage = 0;  // it begins no page
   }
   FixContinuousSections(doc);
+  GiveIndexesTheirBreaks(doc);
   for (int i = 0; i < doc.Shapes.Count(); i++) {
     doc.Shapes[i]->Props.SetProp(spShapeType, 75);
     doc.Shapes[i]->Props.ZOrder = 0;
@@ -244,6 +245,12 @@ std::string DescribeContent(TDocFiles& doc) {
     if (story != stMainText) pos.Offset = std::min(pos.Offset, doc.GetParLength(pos.Par) - 1);
     return (story == stHeadersFooters ? "" : std::to_string(pos.Par) + ",") + std::to_string(pos.Offset) + " ";
   };
+  const auto endOfTable = [&](const TField& table) {  // that of its last entry
+    int par = table.End.Par - (table.End.Offset == 0);
+    if (table.End.Offset > 0 && table.End.Offset < doc.GetParLength(par) - 1) return table.End;
+    while (par > table.Start.Par && doc.GetParLength(par) == 1 && doc.Pars[par]->EndsWithMark(scParEnd)) par--;
+    return doc.GetParEndPos(par);
+  };
   doc.UpdateFieldIndex();
   std::vector<TField*> marks;
   std::multiset<std::string> texts;
@@ -251,9 +258,8 @@ std::string DescribeContent(TDocFiles& doc) {
     if (field->Kind != fkField && field->Kind != fkBookmark && field->Kind != fkDropCap) continue;
     marks.push_back(field);
     const bool isTable = field->IsField(ftToc) || field->IsField(ftIndex);
-    const bool endsAtMark = field->End.Offset > 0 && field->End.Offset == doc.GetParLength(field->End.Par) - 1;
-    texts.insert(place(field->Start) + place(isTable && endsAtMark ? doc.GetParEndPos(field->End.Par) : field->End) +
-                 WideToUtf8(field->Code) + "\n");
+    texts.insert(place(field->Start) + place(isTable ? endOfTable(*field) : field->End) + WideToUtf8(field->Code) +
+                 "\n");
   }
   RemoveMarks(doc, marks);
   for (int par = doc.GetStoryStart(stHeadersFooters); par < doc.Pars.Count(); par++) {

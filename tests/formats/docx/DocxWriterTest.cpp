@@ -269,6 +269,19 @@ TEST(DocxWriter, AnIndexThatEndsWithAnEmptyLineKeepsItsBreaks) {
   }
 }
 
+TEST(DocxWriter, TwoIndexesWithOneBreakBetweenThemKeepTheirEntries) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1 a\par\sect\sectd\sbknone\cols2{\field{\*\fldinst INDEX \\c 2}{\fldrslt b, 1}})"
+      R"(\sect\sectd\sbknone\cols2{\field{\*\fldinst INDEX \\c 2}{\fldrslt c, 1}}\sect\sectd\sbknone d\par})"));
+  for (const TDocFormat format : {dfDOCX, dfRTF}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    const TField& second = *again.CollectFields(again.GetMainTextRange(), fkField, ftIndex)[1];
+    EXPECT_EQ(again.GetText(again.GetFieldRange(second), stPlain), u"c, 1");
+  }
+}
+
 // LibreOffice loses a break at the start of a paragraph when a field follows.
 TEST(DocxWriter, SomethingStandsBetweenABreakAndAField) {
   TDoc doc;
