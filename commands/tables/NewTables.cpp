@@ -1,6 +1,7 @@
 #include "commands/tables/NewTables.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "commands/tables/TableQuestions.h"
 #include "document/model/StateFlags.h"
@@ -61,8 +62,7 @@ bool IsDecimalComma(std::u16string_view text, int32_t at) {
 }
 
 // Proposes the first of the usual separators that every paragraph with text has.
-void DescribeConversion(TDoc& doc, TNewTable& table) {
-  const TFragment range = doc.Selection.GetBounds();
+void DescribeConversion(const TDoc& doc, const TFragment& range, TNewTable& table) {
   std::vector<std::u16string> texts;
   for (int par = range.Start.Par; par <= range.End.Par - (range.End.Offset == 0); par++) {
     const int32_t mark = doc.GetParLength(par) - 1,
@@ -98,22 +98,22 @@ void DescribeConversion(TDoc& doc, TNewTable& table) {
   table.Columns = table.CountColumns(table.Separator);
 }
 
-// Says why not.
-bool CanConvertSelection(TDoc& doc) {
+// What would become a table: whole paragraphs, where more than one is selected. Says why not.
+std::optional<TFragment> FindConvertibleText(TDoc& doc) {
   if (!IsSingleRangeSelection(doc)) {
     Inform(
         "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La "
         "commande utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un "
         "fragment unique et recommencer.");
-    return false;
+    return std::nullopt;
   }
   doc.NormalizeSelection(doc.Selection);
-  doc.Selection = FindTextForTable(doc, doc.Selection[0]);
-  if (!TouchesMarkRange(doc, doc.Selection[0], false)) return true;
+  const TFragment text = FindTextForTable(doc, doc.Selection[0]);
+  if (!TouchesMarkRange(doc, text, false)) return text;
   Inform(
       "Cette action ne peut pas s'appliquer à une sélection qui comprend des signets ou des champs de structure "
       "complexe.");
-  return false;
+  return std::nullopt;
 }
 
 TTableTemplate LoadTemplate(const std::u16string& path) {
@@ -169,8 +169,9 @@ TTableTemplate LoadTableTemplates() {
 
 void ConvertToTable(TDoc& doc, const std::u16string& design) {
   TNewTable table;
-  if (!CanConvertSelection(doc)) return;
-  DescribeConversion(doc, table);
+  const std::optional<TFragment> text = FindConvertibleText(doc);
+  if (!text) return;
+  DescribeConversion(doc, *text, table);
   const TTableTemplate pattern = Lengthen(LoadTemplate(design), table.CountRows(table.Separator, table.Columns));
   doc.Do.Run(daTextToTable, [&] {
     doc.TextToTable(table.Columns, table.Separator, pattern);
@@ -200,8 +201,9 @@ void InsertTable(const TCommandCall& call) {
   TNewTable table{LastChoices.InsTableRows, LastChoices.InsTableCols};
   table.CanEditDefaults = CommandHost.OpenFile && FindOpenTemplate() != &doc;
   if (doc.HasSelection()) {
-    if (!CanConvertSelection(doc)) return;
-    DescribeConversion(doc, table);
+    const std::optional<TFragment> text = FindConvertibleText(doc);
+    if (!text) return;
+    DescribeConversion(doc, *text, table);
   }
   if (!CommandHost.AskNewTable(table)) return;
   if (table.EditDefaults) return EditDefaultTable();

@@ -119,6 +119,21 @@ TEST_F(CommandTest, PricesAreNotCutAtTheirCommasByThemselves) {
   }
 }
 
+TEST_F(CommandTest, TextThatStaysTextStaysSelectedAsItWas) {
+  TDocBuilder(Doc).Par(u"Pain, beurre").Par(u"Lait, sel").Par();
+  Open();
+  const TCompoundFragment chosen(TFragment{{0, 2}, {1, 3}});
+  Doc.SelectRanges(chosen);
+  CommandHost.AskNewTable = [](TNewTable&) { return false; };
+  ExecuteCommand(cmInsertTable);
+  EXPECT_EQ(Doc.Selection, chosen);
+  CommandHost.AskNewTable = [](TNewTable&) { return true; };
+  ExecuteCommand(cmInsertTable);
+  ASSERT_TRUE(Doc.IsInTable(0));
+  Doc.Undo();
+  EXPECT_EQ(Doc.Selection, chosen);
+}
+
 TEST_F(CommandTest, TextBecomesATableOfSomeDesign) {
   TDocBuilder(Doc).Par(u"Nom\tPrix").Par(u"Accord\t85").Par(u"Cordes\t12").Par(u"Total\t97").Par();
   Open();
