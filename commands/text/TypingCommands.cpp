@@ -88,7 +88,11 @@ void InsertBreak(TDoc& doc, char16_t character) {
   if (character == u'\r' && behindBreak && par.GetChar(place.Offset - 1) == scPageBreak) text += u'\r';
   const auto type = [&] {
     const TFlagScope language(doc, {sfKeepLanguage});
-    doc.Do.TypeText(text);
+    doc.Do.Run(daTypeText, [&] {
+      doc.TypeText(text);
+      // In front of the heading behind a folded one it would be hidden, and begin no page.
+      if (pageOrColumn) doc.ExpandCollapsed(doc.GetParRange(place.Par));
+    });
   };
   if (split) {
     doc.Do.RunChained(ukTableFormat, type);

@@ -243,6 +243,7 @@ TEST_F(CommandTest, NoEditHidesTextUnderACollapsedHeading) {
   AnswerDialogs();
   const std::pair<const char*, std::function<void()>> edits[] = {
       {"move", [&] { ExecuteCommand(cmMoveParagraphsDown); }},
+      {"page break", [&] { ExecuteCommand(cmInsertPageBreak); }},
       {"paste", [&] { Paste(Doc, TPasteData::FromRtf("{\\rtf1 colle\\par}")); }},
       {"rule over both headings",
        [&] {
