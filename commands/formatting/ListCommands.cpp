@@ -277,7 +277,7 @@ void EditList(const TCommandCall& call) {
     if (wholeList)
       doc.Do.FormatAutoList(*selected.List, *list);
     else
-      doc.Do.ApplyAutoList(*list);
+      doc.Do.Run(shown ? daFormatAutoList : daApplyAutoList, [&] { doc.Do.ApplyAutoList(*list); });
   }
 }
 
@@ -473,7 +473,7 @@ void Rejoin(TDoc& doc, const TSelectedItems& items, bool begins) {
 void RejoinLists(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const bool begins = call.Id == cmBeginList;
-  doc.Do.Run(daFormatParagraphs, [&] {
+  doc.Do.Run(daFormatAutoList, [&] {
     for (const TSelectedItems& items : GetSelectedLists(doc)) {
       if (CanRejoin(doc, items, begins) == Enabled) Rejoin(doc, items, begins);
     }
@@ -524,7 +524,7 @@ void ChooseBullet(const TCommandCall& call) {
   TListLevel& level = list->Levels[selected.LevelIndex()];
   if (!(call.Id == cmBulletSymbol ? CommandHost.ChooseBulletSymbol(level) : ChooseBulletPicture(doc, level))) return;
   if (doc.ListCoveredBySelection(*selected.List, selected.Level)) return doc.Do.FormatAutoList(*selected.List, *list);
-  doc.Do.ApplyOwnList(AddToDocument(doc, *list));
+  doc.Do.Run(daFormatAutoList, [&] { doc.Do.ApplyOwnList(AddToDocument(doc, *list)); });
 }
 
 void CopyBulletPicture(const TCommandCall& call) {

@@ -98,13 +98,14 @@ void TDocActions::InsertFieldObject(TField& field) {
 }
 
 void TDocActions::EditField(TField& field, std::u16string_view code) {
-  Run(daEditField, [&] {
+  const auto edit = [&] {
     TField* namesake = field.Kind == fkBookmark ? doc_.FindBookmark(code) : nullptr;
     if (namesake && namesake != &field) doc_.DeleteField(*namesake);
     const std::u16string old = field.Code;
     doc_.EditField(field, code);
     if (field.Kind == fkBookmark) RenameBookmarkInFields(doc_, old, field.Code);
-  });
+  };
+  Run(daEditField, edit, field.Kind == fkBookmark ? ukBookmark : field.IsField(ftHyperlink) ? ukHyperlink : ukIndex);
 }
 
 void TDocActions::ChangeFieldProps(const TList<TField*>& fields, int type,

@@ -410,7 +410,7 @@ void TDocActions::RemoveListFormat() {
 void TDocActions::StepListLevel(int delta) {
   const auto step = [&] { StepListLevels(doc_, NewSelectionFragment(doc_), delta); };
   Run(
-      daStepParProperty, [&] { CarryPictures(doc_, Target(), step); }, ukList);
+      daStepParProperty, [&] { CarryPictures(doc_, Target(), step); }, ukFormatList);
 }
 
 void TDocActions::FormatAutoList(TAutoList& list, const TAutoList& definition) {

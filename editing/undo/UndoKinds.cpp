@@ -78,6 +78,8 @@ struct {
     {ukFastNavigation, "le repère de navigation éclair"},
     {ukDropCaps, "la mise en forme de la lettrine"},
     {ukDuplicate, "la duplication de la sélection"},
+    {ukFormatList, "la mise en forme de la liste"},
+    {ukRemoveList, "la suppression des puces ou des numéros"},
 };
 static_assert(HasRowForEach(UndoNames, UndoKindCount));
 

@@ -73,5 +73,7 @@ enum TUndoKind : uint8_t {
   ukFastNavigation,
   ukDropCaps,
   ukDuplicate,
+  ukFormatList,
+  ukRemoveList,
   UndoKindCount
 };

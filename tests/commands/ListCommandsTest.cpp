@@ -1,6 +1,7 @@
 // The commands on lists, and the gallery that they take their formats from.
 #include "commands/formatting/ListCommands.h"
 #include "commands/formatting/ListGallery.h"
+#include "editing/undo/UndoKinds.h"
 #include "formats/PasteData.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/GeneralOptions.h"
@@ -62,6 +63,23 @@ TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
   EXPECT_NE(GetClipboardSequenceNumber(), clipboard);
   ExecuteCommand(cmBulletsToText);
   EXPECT_TRUE(Doc.GetShapeAt({0, 0})) << "a picture bullet becomes a picture";
+}
+
+TEST_F(CommandTest, TheHistoryTellsWhatWasDoneToAList) {
+  TDocBuilder(Doc).Pars(3, u"pas");
+  Open();
+  constexpr std::pair<int, TUndoKind> steps[] = {{cmNumbers, ukList},
+                                                 {cmNumberLevelDown, ukFormatList},
+                                                 {cmBullets, ukList},
+                                                 {cmBullets, ukRemoveList},
+                                                 {cmNumbers, ukList},
+                                                 {cmLargerNumbers, ukFormatList},
+                                                 {cmRemoveNumbers, ukRemoveList}};
+  Doc.Select(1, 0, 2, 2);
+  for (const auto& [command, name] : steps) {
+    ASSERT_TRUE(ExecuteCommand(command)) << command;
+    EXPECT_EQ(UndoName(Doc.UndoSteps.back()->Kind), UndoName(name)) << command;
+  }
 }
 
 TEST_F(CommandTest, ItemsPastedInTheFormatOfAListHaveItsLabelsOnly) {
