@@ -4,6 +4,7 @@
 
 #include "foundation/containers/Memory.h"
 #include "foundation/files/Environment.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/streams/Streams.h"
@@ -101,6 +102,7 @@ void RenameDocInfo(const std::u16string& path, const std::u16string& newPath) {
   for (auto& [copy, original] : ReadableCopyList) {
     if (original == path) original = newPath;
   }
+  if (LoadSaveOptions.Ebook_LastSavedDoc == path) LoadSaveOptions.Ebook_LastSavedDoc = newPath;
 }
 
 void LoadDocInfo(TSettingsStorage& storage) {

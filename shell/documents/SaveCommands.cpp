@@ -164,6 +164,7 @@ void SaveAs(TDoc& doc, TSaveTarget target) {
                      target);
   if (ExtractFilePath(target.Name) == ExtractFilePath(doc.FileName)) WaitForDisk(doc);
   const std::u16string oldName = doc.FileName;
+  const bool isRenamed = target.Move || doc.StateFlags[sfUntitled];
   const bool wasText = IsPlainText(doc.Format);
   const bool changed = target.Move && IsChangedByOther(doc);
   if (changed) target.Move = MayDropChangesOfOther(doc);  // else the other's file stays where it is
@@ -174,7 +175,7 @@ void SaveAs(TDoc& doc, TSaveTarget target) {
     if (target.Move) Require(BackupDocumentFile(doc, {}, doc.LostContent ? buOriginal : buSaveAsFile));
     WriteUnderNewName(doc, target);
   }
-  if (target.Move && !GetFileInfo(oldName).Exists) {
+  if (isRenamed && !GetFileInfo(oldName).Exists) {
     RecentDocsList.Rename(oldName, doc.FileName);
     RenameDocInfo(oldName, doc.FileName);
   }

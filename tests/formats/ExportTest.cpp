@@ -452,9 +452,17 @@ TEST_F(ExportTest, WhatABookSaysOfItself) {
   }
   for (const char16_t* date : {u"2005", u"2005-05", u"2012-07-31"}) EXPECT_TRUE(IsEbookDate(date));
   for (const char16_t* date : {u"2005-13", u"05", u"2005/05", u"2012-07-311"}) EXPECT_FALSE(IsEbookDate(date));
-  RememberEbookOptions(u"un", {.Title = u"Un", .Publisher = u"Éd."});
-  EXPECT_EQ(ProposeEbookOptions(Load(""), u"un", u"/x.epub").Title, u"Un");
-  const TSaveDocAsEbook_Options next = ProposeEbookOptions(*Doc, u"deux", u"/x.epub");
+  TDoc& doc = Load("");
+  doc.Props.Title = u"Essai";
+  doc.Props.Author = u"Anne";
+  doc.Props.Subject = u"Sel";
+  RememberEbookOptions(doc, u"un", u"/x.epub", {.Title = u"Un", .Author = u"Anne", .Publisher = u"Éd."});
+  for (std::u16string* text : {&doc.Props.Title, &doc.Props.Author, &doc.Props.Subject}) *text += u" 2";
+  const TSaveDocAsEbook_Options again = ProposeEbookOptions(doc, u"un", u"/x.epub");
+  EXPECT_EQ(again.Title + u"|" + again.Author + u"|" + again.Subject, u"Un|Anne 2|")
+      << "what was typed or emptied stays";
+  doc.Props.Title.clear();
+  const TSaveDocAsEbook_Options next = ProposeEbookOptions(doc, u"deux", u"/x.epub");
   EXPECT_EQ(next.Title + next.Publisher, u"xÉd.");
 }
 

@@ -7,6 +7,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/DocInfo.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
@@ -73,9 +74,11 @@ TEST_F(SavingTest, ADocumentWithoutAFileAsksForOne) {
   InDialog([&] { User.Key(VK_ESCAPE); });
   EXPECT_FALSE(SaveDocument(doc, skSave));
   EXPECT_TRUE(doc.Modified && doc.StateFlags[sfUntitled]);
+  EbookMetaList[doc.FileName] = "a title";  // it was exported already
   NameFile(PathOf("lettre"));
   ASSERT_TRUE(SaveDocument(doc, skSave));
   EXPECT_EQ(doc.FileName, PathOf("lettre.rtf"));
+  EXPECT_EQ(EbookMetaList[doc.FileName], "a title");
   EXPECT_EQ(doc.Props.Auto.Revision, 1);
   doc.Do.TypeText(u"!");
   ASSERT_TRUE(SaveDocument(doc, skSave));

@@ -19,9 +19,11 @@ inline constexpr const char* EbookMarginUnits[] = {"%", "in", "cm", "em", "pt", 
 void ExportEbook(TDocFiles& doc, const std::u16string& fileName, const TSaveDocAsEbook_Options& options);
 
 // --- Metadata.cpp
-// What was said at the document's last export, else what its properties say. key: the name of its file.
+// What the user said at the document's last export, and for all else what its properties say now. key: the name of its
+// file.
 TSaveDocAsEbook_Options ProposeEbookOptions(TDocFiles& doc, const std::u16string& key, std::u16string_view bookFile);
-void RememberEbookOptions(const std::u16string& key, const TSaveDocAsEbook_Options& options);
+void RememberEbookOptions(TDocFiles& doc, const std::u16string& key, std::u16string_view bookFile,
+                          const TSaveDocAsEbook_Options& options);
 bool IsEbookDate(std::u16string_view text);               // "2005", "2005-05", "2005-05-31"
 std::u16string AuthorFileAs(std::u16string_view author);  // "La Fontaine, Jean de"
 

@@ -24,10 +24,10 @@ constexpr std::pair<std::string_view, std::u16string TOptions::*> Keys[] = {
     {"DAT", &TOptions::Date}};
 constexpr size_t KeySize = 3, HeadSize = KeySize + sizeof(uint32_t);
 
-std::optional<TOptions> Recall(const std::u16string& key) {
+// Puts what was said into the options. False for a document that has not been exported yet.
+bool Recall(const std::u16string& key, TOptions& options) {
   const auto entry = EbookMetaList.find(key);
-  if (entry == EbookMetaList.end()) return std::nullopt;
-  TOptions options;
+  if (entry == EbookMetaList.end()) return false;
   for (std::string_view rest = entry->second; rest.size() >= HeadSize;) {
     uint32_t size;
     std::memcpy(&size, rest.data() + KeySize, sizeof size);
@@ -39,31 +39,39 @@ std::optional<TOptions> Recall(const std::u16string& key) {
     }
     rest.remove_prefix(HeadSize + bytes.size());
   }
+  return true;
+}
+
+TOptions DescribeByProperties(const TDocProps& props, std::u16string_view bookFile) {
+  TOptions options{.Title = props.Title,
+                   .Author = props.Author.empty() ? GeneralOptions.UsrName : props.Author,
+                   .Subject = props.Subject,
+                   .Description = props.Comments};
+  for (const auto& [name, member] : Keys) TrimSpacesW(options.*member);
+  if (options.Title.empty()) options.Title = ChangeFileExt(ExtractFileName(bookFile), u"");
   return options;
 }
 
 }  // namespace
 
 TOptions ProposeEbookOptions(TDocFiles& doc, const std::u16string& key, std::u16string_view bookFile) {
-  if (const std::optional<TOptions> last = Recall(key)) return *last;
-  const TDocProps& props = doc.Props;
-  std::u16string title = props.Title;
-  TrimSpacesW(title);
-  const TOptions other = Recall(LoadSaveOptions.Ebook_LastSavedDoc).value_or(TOptions());
-  return {.Title = title.empty() ? ChangeFileExt(ExtractFileName(bookFile), u"") : title,
-          .Author = props.Author.empty() ? GeneralOptions.UsrName : props.Author,
-          .Subject = props.Subject,
-          .Description = props.Comments,
-          .Publisher = other.Publisher,
-          .Rights = other.Rights,
-          .Date = Utf8ToWide(DateTimeToIsoText(Now()).substr(0, 10))};
+  TOptions options = DescribeByProperties(doc.Props, bookFile);
+  if (Recall(key, options)) return options;
+  TOptions other;
+  Recall(LoadSaveOptions.Ebook_LastSavedDoc, other);
+  options.Publisher = other.Publisher;
+  options.Rights = other.Rights;
+  options.Date = Utf8ToWide(DateTimeToIsoText(Now()).substr(0, 10));
+  return options;
 }
 
-void RememberEbookOptions(const std::u16string& key, const TOptions& options) {
+void RememberEbookOptions(TDocFiles& doc, const std::u16string& key, std::u16string_view bookFile,
+                          const TOptions& options) {
+  const TOptions usual = DescribeByProperties(doc.Props, bookFile);
   std::string& entry = EbookMetaList[key] = {};
   for (const auto& [name, member] : Keys) {
+    if (options.*member == usual.*member) continue;
     const auto size = static_cast<uint32_t>(2 * (options.*member).size());
-    if (size == 0) continue;
     entry.append(name).append(reinterpret_cast<const char*>(&size), sizeof size);
     entry.append(reinterpret_cast<const char*>((options.*member).data()), size);
   }

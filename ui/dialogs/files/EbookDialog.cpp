@@ -329,6 +329,6 @@ void SaveAsEbook(TDoc& doc) {
     form.Cover->Apply(doc);
     ExportEbook(doc, file, form.Options());
   }
-  RememberEbookOptions(key, form.Options());
+  RememberEbookOptions(doc, key, file, form.Options());
   ConvertEpubToMobi(file);
 }
