@@ -4,6 +4,7 @@
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/NearLists.h"
+#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -18,6 +19,14 @@ TStrand StrandOf(const TPar& par, bool isHeading) {
          : list.IsBulletLevel(level)   ? snBullets
          : HasWords(list.Level(level)) ? snWords
                                        : snNumbers;
+}
+
+// A line without the end of a sentence, such as "Conditions de vente".
+bool MayBeTitle(const TPar& par) {
+  std::u16string text = par.GetText();
+  text.pop_back();
+  TrimSpacesW(text);
+  return !text.empty() && std::u16string_view(u".!?…:;,").find(text.back()) == text.npos;
 }
 
 }  // namespace
@@ -69,6 +78,7 @@ void TItemHabits::FindComers() {
     if (list) kind.Strand = StrandOf(*doc_.Pars[index], kind.IsHeading);
     kind.IsExercise = kind.Strand == snWords && !IsCaption(*doc_.Pars[index]);
     kind.PartsItems = !list && !kind.IsHeading && PartsItems(doc_, index);
+    kind.IsTitle = kind.PartsItems && MayBeTitle(*doc_.Pars[index]);
     isNew_.push_back(came || left > 0);
     left--;
   }
@@ -86,7 +96,7 @@ void TItemHabits::FindSpots(bool withComers) {
     if (comers_.Texts.contains(index)) {
       spot.Piece++;
       spot.Front = spot.Chapter;
-      spot.TextCame = false;
+      spot.TextCame = spot.TitleCame = false;
     }
     spot.Column = spot.Cell = 0;
     if (doc_.IsInTable(index)) {
@@ -106,10 +116,12 @@ void TItemHabits::FindSpots(bool withComers) {
     } else {
       spot.Exercises += kind.IsExercise;
       texts[spot.Column] += kind.PartsItems;
+      spot.TextTitles += kind.IsTitle;
       spot.NewTexts += kind.PartsItems && isNew_[Index(index)];
     }
     if (!isNew_[Index(index)]) spot.Front = spot.Chapter;
     spot.TextCame = isNew_[Index(index)] && (spot.TextCame || kind.PartsItems);
+    spot.TitleCame = isNew_[Index(index)] && (spot.TitleCame || kind.IsTitle);
     spot.Texts = texts[spot.Column];
     spots_.push_back(spot);
   }
@@ -138,7 +150,10 @@ void TItemHabits::LearnHabits(bool ofComers) {
       int& past = runsPast_.try_emplace({list, level}, parting).first->second;
       past = std::min(past, parting);
       if (At(other).Exercises != At(par).Exercises) throughExercises_.insert({list, level});
-      if (kinds_[Index(par)].IsExercise) exercisesRunPast_ = std::min(exercisesRunPast_, parting);
+      if (kinds_[Index(par)].IsExercise) {
+        const bool isTitle = parting == paText && At(other).TextTitles != At(par).TextTitles;
+        exercisesRunPast_ = std::min<int>(exercisesRunPast_, isTitle ? paTitle : parting);
+      }
       goOnBehindText_ |= strand == snNumbers && parting == paText;
     } else if (parting <= BodyText || (strand == snWords && parting == paText) ||
                (strand == snNumbers && alike.List && other != lastNumber)) {

@@ -42,8 +42,8 @@ struct TRow : TPlaceInList {
   int CameLevel = 0;
 };
 
-// What parts two items: a heading, by its level, or text.
-enum TParting : int { paText = BodyText + 1, paNothing, paUnknown };
+// What parts two items: a heading, by its level, or text. Only exercises ask whether a text may be a title.
+enum TParting : int { paTitle = BodyText + 1, paText, paNothing, paUnknown };
 
 class TItemHabits {
  public:
@@ -65,11 +65,12 @@ class TItemHabits {
     int Piece = 0;             // of what came, the last that has begun
     int Titles = 0;            // headings without numbers
     int Exercises = 0, Texts = 0, NewTexts = 0;
-    bool TextCame = false;  // in front of it
+    int TextTitles = 0;                        // texts that are no sentences
+    bool TextCame = false, TitleCame = false;  // in front of it
   };
   struct TKind {
     TStrand Strand = StrandCount;  // of items
-    bool IsHeading = false, IsExercise = false, PartsItems = false;
+    bool IsHeading = false, IsExercise = false, PartsItems = false, IsTitle = false;
   };
   using TLevelOfList = std::pair<const TAutoList*, int>;
 

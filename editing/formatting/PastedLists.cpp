@@ -119,7 +119,8 @@ bool TReader::HasGivenWay(const TRow& row, int par) const {
 }
 
 // Numbers with words run on, but not into a text that came with a heading of its own, unless exercises run past such
-// headings. Where they all stand together, as the articles of a decision, any text in front of them is one.
+// headings. Where they all stand together, as the articles of a decision, any text in front of them is one; where they
+// only run on behind sentences, as those of an offer, a title is.
 bool TReader::BeginAnew(const TRow& row, int par) const {
   const int parting = PartedBy(row.Last, par);
   if (parting == paNothing) return false;
@@ -127,7 +128,9 @@ bool TReader::BeginAnew(const TRow& row, int par) const {
   if (parting == paText && ((comers_.Moved && At(par).TextCame && LeftNone(par)) || HasGivenWay(row, par))) return true;
   const bool isWhole = !comers_.Moved && kinds_[Index(par)].IsExercise && !IsFromMiddle(par) &&
                        (parting == paText ? At(par).TextCame : HeadingCame(par));
-  const bool runOn = parting == paText ? exercisesRunPast_ != paNothing : exercisesRunPast_ <= parting;
+  const bool runOn = parting != paText   ? exercisesRunPast_ <= parting
+                     : At(par).TitleCame ? exercisesRunPast_ <= paTitle || exercisesRunPast_ == paUnknown
+                                         : exercisesRunPast_ != paNothing;
   if (isWhole && (!runOn || comersBeginAnew_.contains(look))) return true;
   const auto anew = beginAnew_.find(look);
   return parting <= BodyText && anew != beginAnew_.end() && parting <= anew->second &&

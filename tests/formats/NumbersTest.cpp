@@ -6,9 +6,9 @@ namespace {
 
 // Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar; "s" a step by its style; E an
 // exercise, "e" one of another list and D "E1-" of a third, F a figure whose style numbers it, "f" one where that has
-// no number; H a heading, "t" text. W is a word of a dictionary and "x" its example "1.", N one without a number and
-// "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P are headings of three
-// levels with numbers, "c" and "p" those of another list, T is a title.
+// no number; H a heading, "t" text and "." a sentence. W is a word of a dictionary and "x" its example "1.", N one
+// without a number and "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P
+// are headings of three levels with numbers, "c" and "p" those of another list, T is a title.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -58,7 +58,7 @@ std::string Write(std::string_view pars) {
     if (par == 'S') rtf += R"(\s4\outlinelevel1\ls7\ilvl1)";
     if (par == 'P') rtf += R"(\s5\outlinelevel2\ls7\ilvl2)";
     if (par == 'p') rtf += R"(\s5\outlinelevel2\ls8\ilvl2)";
-    rtf += R"( xy\par)";
+    rtf += par == '.' ? R"( xy.\par)" : R"( xy\par)";
   }
   return rtf + "}";
 }
@@ -148,6 +148,11 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"HEE|HE", "E", "E1E2E3E4"},
       {"HF|t", "HF", "F1F2"},
       {"tEEt|ee", "E", "E1E2E1E2E3"},
+      // So do the articles of an offer that come with their title, where they only run on behind sentences.
+      {"tEE.|EE", "tEE", "E1E2E1E2E3E4"},
+      {"tEE.|EE", "EE", "E1E2E3E4E5E6"},
+      {"tEE.|EE", ".E", "E1E2E3E4E5"},
+      {"tEEtE|t", "tEE", "E1E2E3E4E5"},
       // A heading belongs to the one above it of a higher level, whatever stands between them.
       {"CSCPP|CS", "SP", "C1S1.1C2P2.1.1P2.1.2S2.2P2.2.1C3S3.1"},
       {"CPC|CS", "p", "C1P1.1.1C2P2.1.1C3S3.1"},
