@@ -126,8 +126,9 @@ bool TReader::BeginAnew(const TRow& row, int par) const {
   if (parting == paNothing) return false;
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
   if (parting == paText && ((comers_.Moved && At(par).TextCame && LeftNone(par)) || HasGivenWay(row, par))) return true;
-  const bool isWhole = !comers_.Moved && kinds_[Index(par)].IsExercise && !IsFromMiddle(par) &&
-                       (parting == paText ? At(par).TextCame : HeadingCame(par));
+  const bool isCaption = Strand(par) == snWords && !kinds_[Index(par)].IsExercise;
+  const bool isWhole =
+      !comers_.Moved && !isCaption && !IsFromMiddle(par) && (parting == paText ? At(par).TextCame : HeadingCame(par));
   const bool runOn = parting != paText   ? exercisesRunPast_ <= parting
                      : At(par).TitleCame ? exercisesRunPast_ <= paTitle || exercisesRunPast_ == paUnknown
                                          : exercisesRunPast_ != paNothing;
@@ -143,7 +144,10 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   if (strand == snBullets) return false;
   if (strand == snWords) return BeginAnew(row, par);
   const int parting = PartedBy(row.Last, par);
-  if (parting <= BodyText && (comers_.Passing || !RunsPast(level, parting))) return true;
+  if (parting <= BodyText && (comers_.Passing || !RunsPast(level, parting))) {
+    // A heading that comes to a chapter without such ones goes on, but parts of one that came go with it.
+    return comers_.Passing || strand != snHeadings || OuterItem(par) || BeginAnew(row, par);
+  }
   const auto texts = [&](int at) {
     return At(at).Texts - (row.Last > par ? At(at).NewTexts : 0);
   };  // its own are no end

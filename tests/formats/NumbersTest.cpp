@@ -8,7 +8,8 @@ namespace {
 // exercise, "e" one of another list and D "E1-" of a third, F a figure whose style numbers it, "f" one where that has
 // no number; H a heading, "t" text and "." a sentence. W is a word of a dictionary and "x" its example "1.", N one
 // without a number and "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P
-// are headings of three levels with numbers, "c" and "p" those of another list, T is a title.
+// are headings of three levels with numbers, "c" and "p" those of another list, A is one that counts as an exercise
+// does, T a title.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -52,6 +53,7 @@ std::string Write(std::string_view pars) {
     if (par == 'L') rtf += R"(\ls11\fi-360\li360)";
     if (par == 'i') rtf += R"(\ls11\ilvl1\fi-360\li720)";
     if (par == 'H') rtf += R"(\s3\outlinelevel0)";
+    if (par == 'A') rtf += R"(\s4\outlinelevel1\ls3)";
     if (par == 'C') rtf += R"(\s3\outlinelevel0\ls7)";
     if (par == 'c') rtf += R"(\s3\outlinelevel0\ls8)";
     if (par == 'T') rtf += R"(\s6)";
@@ -153,6 +155,9 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"tEE.|EE", "EE", "E1E2E3E4E5E6"},
       {"tEE.|EE", ".E", "E1E2E3E4E5"},
       {"tEEtE|t", "tEE", "E1E2E3E4E5"},
+      // Headings count through chapters, too, also when the only ones stand in another.
+      {"HAAH|t", "A", "E1E2E3"},
+      {"HAAH|t", "HAA", "E1E2E1E2"},
       // A heading belongs to the one above it of a higher level, whatever stands between them.
       {"CSCPP|CS", "SP", "C1S1.1C2P2.1.1P2.1.2S2.2P2.2.1C3S3.1"},
       {"CPC|CS", "p", "C1P1.1.1C2P2.1.1C3S3.1"},
