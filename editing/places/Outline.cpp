@@ -134,7 +134,7 @@ TCompoundFragment TOutline::GetRanges(bool withBody) const {
     ranges.Gather({{At(index).Par, 0}, doc_.GetParEndPos(withBody ? GetBodyEnd(index) : At(index).Par)});
   }
   doc_.NormalizeSelection(ranges);
-  for (TFragment& range : ranges) range = WithoutSectionEnd(doc_, range);
+  for (TFragment& range : ranges) range = WithoutSectionEnd(doc_, range, TRangeUse::Selected);
   return ranges;
 }
 

@@ -302,7 +302,7 @@ bool FitRangeToDelete(TDocEditing& doc, TFragment& range, TDeleteFlags flags) {
   end = std::min(end, doc.GetParEndPos(last));
   if (start.Offset >= doc.GetParLength(start.Par)) start = {start.Par + 1, 0};
   if (!(start < end)) return false;
-  range = WithoutSectionEnd(doc, range, true);
+  range = WithoutSectionEnd(doc, range, TRangeUse::Deleted);
 
   // A paragraph's mark joins it to the next one. That of a cell stays, and so does the last one.
   if (end.Offset >= doc.GetParLength(end.Par)) {

@@ -22,15 +22,40 @@ bool EndsForOthers(const TDocEditing& doc, const TSection& section) {
   return doc.Pars[section.LastPar]->Has(pfEndsForOthers);
 }
 
+// The nearest section like this one, whose text others have parted from its own. Null: nobody has, or who has come
+// looks like it, too.
+const TSection* FindOtherPart(TDocEditing& doc, const TSection& section) {
+  const auto endsForOthers = [&](const auto& each) { return EndsForOthers(doc, *each); };
+  if (doc.StateFlags[sfClipNotesDoc] || std::ranges::none_of(doc.Sections, endsForOthers)) return nullptr;
+  const auto isOther = [&](const auto& each) { return !LookAlike(doc, *each, section); };
+  const auto here = doc.Sections.begin() + section.Index, end = doc.Sections.end();
+  const auto before = std::find_if_not(std::make_reverse_iterator(here), doc.Sections.rend(), isOther);
+  if (before != doc.Sections.rend() && before.base() != here && endsForOthers(*before)) return before->get();
+  const auto behind = std::find_if_not(here + 1, end, isOther);
+  return behind != end && behind != here + 1 && endsForOthers(*here) ? behind->get() : nullptr;
+}
+
 }  // namespace
 
-TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, bool deletes) {
+bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range) {
+  const TSection* other = FindOtherPart(doc, section);
+  return other && (range.Start > TDocPos{other->FirstPar, 0} || range.End < TDocPos{other->LastPar, 0});
+}
+
+TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use) {
+  const bool deletes = use == TRangeUse::Deleted;
   const auto& [start, end] = range;
   const int last = end.Offset == 0 ? end.Par - 1 : end.Par;
   if (last < start.Par || end < doc.GetParEndPos(last) || !doc.Pars[last]->GetSectionBreak()) return range;
   const TSection& first = *doc.GetSection(deletes ? start.Par : last);
   const bool beginsWithBreak = start.Par == first.LastPar && doc.GetParLength(start.Par) == 1;
-  if (start <= TDocPos{first.FirstPar, 0} || beginsWithBreak) return range;
+  const bool isWhole =
+      start <= TDocPos{first.FirstPar, 0} && (use != TRangeUse::Copied || !IsPartOfText(doc, first, range));
+  if (isWhole || beginsWithBreak) return range;
+  // What others had parted is one section again when they go.
+  const bool goOn = deletes && first.LastPar < last && last < doc.GetStoryEnd(stMainText) &&
+                    EndsForOthers(doc, first) && LookAlike(doc, first, *doc.GetSection(last + 1));
+  if (goOn) return range;
   const TDocPos mark{last, doc.GetParLength(last) - 1};
   const bool withLineEnd =
       mark.Offset == 0 && start.Offset > 0 && start == TDocPos{last - 1, doc.GetParLength(last - 1) - 1};

@@ -14,7 +14,11 @@
 // What is selected up to the end of a section, by keys say, is text: that end stays, and the pages in front of it. It
 // goes, or comes along, only with the whole section, with text on both sides of it, or alone. Where several sections
 // are deleted, what is left in front keeps an end too.
-TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, bool deletes = false);
+enum class TRangeUse : uint8_t { Selected, Copied, Deleted };
+TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use);
+
+// The section is text that others have parted, and another part of it lies outside of the range. So it is no whole one.
+bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range);
 
 // On the last paragraph of a section that ends there only because other pages have come into its text, or were copied
 // with it into the clip notes; and on an empty one that was added for what came, behind a table or in the place of a

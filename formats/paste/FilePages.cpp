@@ -546,10 +546,16 @@ static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& comi
 static const TSection* FindEndThatStays(TDocFiles& doc) {
   if (!doc.HasSingleSelection()) return nullptr;
   const int last = doc.GetStoryEnd(stMainText);
-  const TDocPos end =
-      std::min(WithoutSectionEnd(doc, doc.Selection[0], true).End, TDocPos{last, doc.GetParLength(last) - 1});
+  const TDocPos end = std::min(WithoutSectionEnd(doc, doc.Selection[0], TRangeUse::Deleted).End,
+                               TDocPos{last, doc.GetParLength(last) - 1});
   const TSection* section = doc.GetSection(end.Par);
   return end == TDocPos{section->LastPar, doc.GetParLength(end.Par) - 1} ? section : nullptr;
+}
+
+// The text that ends because whole sections follow it.
+static const TSection* FindTextInFront(const TDoc& content, const TComing& coming) {
+  const auto brings = [&](const auto& section) { return coming.Brings(*section); };
+  return std::prev(std::ranges::find_if(content.Sections, brings))->get();
 }
 
 // Sections come in, with other text in front or behind, or text that becomes one like its model. It begins as the one
@@ -566,10 +572,14 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   const TBreakKind next = place.HasTextBefore && !inNotes ? sbNextPage : beginning;
   const bool beginsPages = !place.HasTextBefore && doc.GetPageSetupSection(here) == &here;
   const bool goesOn = coming.HasPages() && coming.BeginsWithText;
+  const TPar& line = *doc.Pars[place.Pos.Par];
+  const bool endsAlone = line.Length() == 1 && line.GetSectionBreak();
   doc.Caret = place.Pos;
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 
   TPagesAround around{.Headers = GetShownHeaders(doc)};
+  if (goesOn && place.HasTextBefore) around.Parts.insert(FindTextInFront(content, coming));
+  around.EndsForPlace = endsAlone && place.HasTextBefore && coming.HasPages() && !coming.EndsWithText;
   around.EndsAsContent = (place.EndsText || replacesEnd) && coming.HasPages() && coming.EndsWithText == inNotes;
   if (around.EndsAsContent) {
     OpenEnd(content, coming);
@@ -664,7 +674,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   FitPictures(content, pictures);
   onPictures.GoAlong();
   around.LosesHeaders = losesHeaders;
-  around.Parts = std::move(parts);
+  around.Parts.merge(parts);
   return around;
 }
 

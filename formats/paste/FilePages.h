@@ -8,9 +8,11 @@
 #include "formats/Document.h"
 
 struct TPagesAround {
-  TShownHeaders Headers;              // which the sections are to show afterwards
-  bool EndsAsContent = false;         // nothing follows: the document is to end with the pages of what comes in
-  std::set<const TSection*> Parts{};  // of which only a part was copied: the clip notes remember that
+  TShownHeaders Headers;       // which the sections are to show afterwards
+  bool EndsAsContent = false;  // nothing follows: the document is to end with the pages of what comes in
+  bool EndsForPlace = false;   // in the place of an empty line that only ended its section
+  // Text that ends with them only because others follow it, or in the clip notes, because a part was copied.
+  std::set<const TSection*> Parts{};
   // A file comes in as mere text, without its headers or footers, where the document shows none instead, or others.
   bool LosesHeaders = false;
 };

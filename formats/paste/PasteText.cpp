@@ -313,6 +313,9 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   if (const int par = doc_.Caret.Par;
       leavesLine && !arrived.StandsBelow && IsEmptyLine(doc_, par) && (joinsRows || HasLineBelow(doc_, par)))
     doc_.DeleteText({{par, 0}, {par + 1, 0}}, dfTrailingPars);
+  if (const int par = doc_.Caret.Par;
+      around_.EndsForPlace && doc_.GetParLength(par) == 1 && doc_.Pars[par]->GetSectionBreak())
+    doc_.DeleteText(doc_.GetParRange(par));
   // Who writes on does so behind what he has pasted, not in the next paragraph.
   if (const TDocPos& caret = doc_.Caret; arrived.StandsBelow && !content_.Data.Select && caret.Offset == 0 &&
                                          caret.Par > 0 && doc_.Pars[caret.Par - 1]->EndsWithMark(scParEnd))

@@ -157,6 +157,22 @@ TEST(Paste, AWidePageLeavesNoBreaksWhereItHasBeen) {
   }
 }
 
+TEST(Paste, TextThatAWidePageHasPartedIsStillText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\header R\par}a\par b\par c\sect\sectd{\header M\par}m\par n\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11905 w\sect\sectd o\par})"));
+  ASSERT_EQ(Outline(doc), "a¶b¶c§m¶n§w§o¶");
+  const auto move = [&doc](int first, int last, int place) {
+    doc.Select({{first, 0}, {last + 1, 0}});
+    CopySelectionTo(doc, {place, 0}, true);
+    return Outline(doc);
+  };
+  EXPECT_EQ(move(4, 5, 1), "a¶n§w§b¶c§m¶§o¶");
+  EXPECT_EQ(move(1, 2, 6), "a¶b¶c§m¶n§w§o¶");  // gone on: the text is one section again
+  doc.Undo();
+  EXPECT_EQ(move(3, 4, 1), "a¶b¶c¶n§w§m¶§o¶");  // all that was left behind the wide page
+}
+
 // A wide section behind a high one, of which either may show the other's header.
 TEST(Paste, ASectionsEndComesBackWithItsPages) {
   const auto describe = [](TDoc& doc) {
