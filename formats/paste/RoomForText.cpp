@@ -70,7 +70,12 @@ void FitTables(TDocFiles& doc, int first, int last, const TTableRooms& before) {
                            : section.Format.ColumnCount > 1 ? room + 2 * padding
                                                             : paper.Width - paper.Left;
       if (right <= std::max(most, joined)) continue;
-      for (TTableRow* row : rows) ScaleRow(*row, left, right - left, target - left);
+      for (TTableRow* row : rows) {
+        ScaleRow(*row, left, right - left, target - left);
+        if (!hadRoom || joined > 0) continue;
+        row->PreferredWidth = FullTableWidth;  // moved on to a wide page again, it fills that
+        row->AvailableWidth = row->TargetWidth = room;
+      }
     }
     doc.ClearTableCaches();
     FitPictures(doc, pictures);

@@ -905,6 +905,18 @@ TEST(Paste, ATableOfAWidePageFitsOnANarrowerOne) {
   }
 }
 
+TEST(Paste, ATableThatFillsAWidePageDoesSoAgainWhenItComesBack) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\paperw11906\paperh16838\margl1417\margr1417 a\par b\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 c\par)"
+      R"(\trowd\cellx7000\cellx14004\intbl t\cell u\cell\row\pard d\par e\par})"));
+  for (const auto& [from, place, width] : {std::tuple(3, 1, 9072), {1, 7, 14004}}) {
+    doc.Select({{from, 0}, {from + 4, 0}});
+    CopySelectionTo(doc, {place, 0}, true);
+    EXPECT_NEAR(doc.TableRows[0]->CellRight(1), width, 3);
+  }
+}
+
 TEST(Paste, ATableThatFitsItsTextFitsThatOfItsPlace) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "large.rtf");
   for (const auto& [edge, there] : {std::pair(9638, 9072), {9708, 9142}, {10000, 10000}, {8000, 8000}}) {
