@@ -19,6 +19,8 @@
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/InsertCharacter.h"
+#include "editing/text/JoinedSections.h"
+#include "editing/text/MoveKeepingPages.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -130,14 +132,20 @@ bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
 // The paragraphs round a section break stay two without it, as they do without a page break.
 bool DeleteBreakBetweenTexts(TDoc& doc, const TFragment& range) {
   const TDocPos start = range.Start;
-  if (start.Offset == 0 || doc.Pars[start.Par]->GetChar(start.Offset) != scSectionBreak ||
-      doc.GetParLength(start.Par + 1) == 1)
-    return false;
+  if (doc.Pars[start.Par]->GetChar(start.Offset) != scSectionBreak) return false;
+  const bool meetsEmptyLine = start.Offset == 0 || doc.GetParLength(start.Par + 1) == 1;
+  const bool turns = !SharePaper(doc, start.Par, start.Par + 1);
+  if (meetsEmptyLine && !turns) return false;
   const bool forward = doc.Caret == start;
   doc.Do.Run(daDeleteText, [&] {
-    doc.InsertText(u"\r", start);
-    doc.DeleteText(MakeFragment(start.Par + 1, 0, start.Par + 2, 0));
-    doc.Caret = doc.GetPostActions().Caret = forward ? start : TDocPos{start.Par + 1, 0};
+    if (turns) {
+      JoinTurnedPages(doc, start.Par);
+    } else {
+      doc.InsertText(u"\r", start);
+      doc.DeleteText(MakeFragment(start.Par + 1, 0, start.Par + 2, 0));
+    }
+    if (meetsEmptyLine) doc.DeleteText({start, {start.Par + 1, 0}});
+    doc.Caret = doc.GetPostActions().Caret = forward || meetsEmptyLine ? start : TDocPos{start.Par + 1, 0};
   });
   return true;
 }
@@ -280,7 +288,9 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   }
   if (doc.HasSingleSelection()) {
     const TFragment range = doc.Selection[0];
-    if (range == MakeCharFragment(range.Start.Par, range.Start.Offset) && DeleteBreakBetweenTexts(doc, range)) return;
+    const auto& [start, end] = range;
+    const bool isOne = end == TDocPos{start.Par, start.Offset + 1} || end == TDocPos{start.Par + 1, 0};
+    if (isOne && DeleteBreakBetweenTexts(doc, range)) return;
   }
   const bool allNotes = doc.StateFlags[sfClipNotesDoc] && doc.Selection == doc.GetMainTextRange();
   if (allNotes && ExecuteCommand(cmClearClipNotes)) return;  // their styles and pages go too

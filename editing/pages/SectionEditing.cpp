@@ -186,6 +186,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   TShownHeaders behind;  // they may go on with headers that go
   if (modelFirst) behind = GetShownHeaders(*this);
   std::erase_if(behind, [&](const auto& shown) { return shown.first->Index <= later.Index; });
+  LetWideTablesFollow(*this, section.FirstPar, section.LastPar, settings.Format, settings.PageSetup);
   const TPictureColumns pictures = GetPictureColumns(*this, earlier.FirstPar, later.LastPar);
   const TCarriedPictures carried(*this);
   Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(earlier)->FirstPar));

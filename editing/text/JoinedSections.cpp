@@ -5,6 +5,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/MoveKeepingPages.h"
 #include "editing/text/PartedPars.h"
 #include "editing/undo/ValueStep.h"
 
@@ -93,6 +94,12 @@ void LeaveLastSections(TDocEditing& doc, int par) {
     doc.JoinSections(*doc.Sections.back(), *doc.Sections.end()[-2]);
     doc.UpdateSectionRanges();
   }
+}
+
+void JoinTurnedPages(TDocEditing& doc, int par) {
+  TSection &front = *doc.GetSection(par), &behind = *doc.GetSection(par + 1);
+  const bool isSheet = front.FirstPar > 0 && SharePaper(doc, front.FirstPar - 1, par + 1);
+  isSheet ? doc.JoinSections(front, behind) : doc.JoinSections(behind, front);
 }
 
 TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc_(doc) {

@@ -41,6 +41,10 @@ class TTextAroundOthers {
 // columns the break stays.
 void LeaveLastSections(TDocEditing& doc, int par);
 
+// The section that ends with this paragraph joins the next one, which lies otherwise. The text behind takes the pages
+// in front of it; but a sheet between others takes theirs.
+void JoinTurnedPages(TDocEditing& doc, int par);
+
 class TJoinedSections {
  public:
   TJoinedSections(TDocEditing& doc, const TFragment& range);  // before the text goes

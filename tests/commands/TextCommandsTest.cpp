@@ -204,6 +204,22 @@ TEST_F(CommandTest, TheTextsRoundADeletedSectionBreakStayApart) {
   }
 }
 
+TEST_F(CommandTest, ADeletedBreakTurnsNoPagesBeforeAWideOneOrBehindIt) {
+  TDocBuilder(Doc).SectionBreak(sbNextPage, u"a").SectionBreak(sbNextPage, u"w").Par(u"b");
+  Doc.Sections[1]->PageSetup.Landscape = 1;
+  Open();
+  for (const TDocPos caret : {TDocPos{1, 0}, {0, 1}, {2, 0}, {1, 1}}) {
+    Doc.SetCaretAt(caret.Par, caret.Offset);
+    ExecuteCommand(caret.Offset == 0 ? cmDeleteBackward : cmDelete);
+    ASSERT_EQ(Doc.Sections.size(), 2u);
+    for (const auto& section : Doc.Sections) EXPECT_EQ(section->PageSetup.Landscape, 0);
+    EXPECT_EQ(Text(0) + Text(1) + Text(2), u"awb");
+    EXPECT_EQ(Doc.Caret, caret);
+    Doc.Undo();
+    EXPECT_EQ(Doc.Sections[1]->PageSetup.Landscape, 1);
+  }
+}
+
 TEST_F(CommandTest, ATableIsCopiedCutAndPasted) {
   TDocBuilder(Doc).Par(u"avant").Row({u"a", u"b"}).Row({u"c", u"d"}).Par(u"après");
   Open();
