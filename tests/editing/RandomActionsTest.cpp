@@ -13,6 +13,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/fields/BookmarkNames.h"
+#include "editing/fields/ExpandedHeadings.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/formatting/ShapeFormats.h"
@@ -445,6 +446,29 @@ std::pair<std::string, std::string> LayOutAnew(TDocEditing& doc) {
   return {kept, dump()};
 }
 
+// Where the cells of all rows begin and end. Widths are shares of the page, and rounded.
+using TEdges = std::vector<int32_t>;
+TEdges ListEdges(TDocEditing& doc) {
+  const TExpandedHeadings text(doc);
+  doc.PaginateAll();
+  TEdges edges;
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    const TTableRow* row = doc.IsRowEnd(par) ? doc.GetTableRow(par) : nullptr;
+    if (!row) continue;
+    edges.push_back(row->LeftEdge);
+    for (const TTableCell& cell : row->Cells) edges.push_back(cell.RightEdge);
+  }
+  return edges;
+}
+bool AreAlike(const TEdges& a, const TEdges& b) {
+  return std::ranges::equal(a, b, [](int32_t left, int32_t right) { return std::abs(left - right) < 25; });
+}
+
+struct TState {
+  std::string Text;
+  TEdges Edges;
+};
+
 struct TStep {
   uint32_t Moment, Seed;
   const TAction* Action;
@@ -482,11 +506,15 @@ std::string FindFaultIn(const std::vector<TStep>& story, unsigned seed, TLength 
   std::optional<TPictureWindow> window;
   if (length == Long && seed % 4 == 0) window.emplace(doc, 400, 300);
   if (seed % 7 == 0) doc.ViewMode = vmDraftPartial;
-  std::map<int32_t, std::string> states{{0, DumpState(doc)}};  // by the last step of each action
+  const bool comparesWidths = length == Short && !doc.IsDraft();
+  const auto describe = [&] { return TState{DumpState(doc), comparesWidths ? ListEdges(doc) : TEdges()}; };
+  std::map<int32_t, TState> states{{0, describe()}};  // by the last step of each action
   std::string fault = FindFault(doc);
-  const auto compare = [&](const char* what, const std::string& wanted, const std::string& found) {
+  const auto compare = [&](const char* what, const TState& wanted) {
+    const TState found = describe();
     fault = FindFault(doc);
-    if (fault.empty() && wanted != found) fault = what + ":\n"s + FirstDifference(wanted, found);
+    if (fault.empty() && wanted.Text != found.Text) fault = what + ":\n"s + FirstDifference(wanted.Text, found.Text);
+    if (fault.empty() && !AreAlike(wanted.Edges, found.Edges)) fault = what + ": tables have other widths"s;
     return fault.empty();
   };
   for (const TStep& step : story) {
@@ -508,10 +536,10 @@ std::string FindFaultIn(const std::vector<TStep>& story, unsigned seed, TLength 
     if (window) doc.Repaint();
     doc.StateFlags.reset(sfActionChanged);
     const bool stops = seed % 5 == 0;
-    const std::string whole = stops ? DumpState(doc) : "";
+    const TState whole = stops ? describe() : TState();
     if (IsStopped(t, *step.Action, stops ? 2 + t.Below(30) : 0)) {
       told += " stopped";
-      if (!compare("what was stopped left something behind", whole, DumpState(doc))) return fault;
+      if (!compare("what was stopped left something behind", whole)) return fault;
       continue;
     }
     fault = FindFault(doc);
@@ -527,22 +555,22 @@ std::string FindFaultIn(const std::vector<TStep>& story, unsigned seed, TLength 
       if (kept != fresh) return "pages that are laid out anew differ:\n" + FirstDifference(kept, fresh);
     }
     if (!doc.StateFlags[sfActionChanged]) continue;
-    states[doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id] = DumpState(doc);
+    states[doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id] = describe();
     while (doc.CanUndo() && t.Below(4) == 0) {  // and mostly something else is done in its place
       doc.Undo();
       told += ", undo";
       const auto state = states.find(doc.CanUndo() ? doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id : 0);
-      const bool isKnown = state != states.end();  // not so between a deletion and the correction that followed it
-      if (!compare("undone, it differs", isKnown ? state->second : "", isKnown ? DumpState(doc) : "")) return fault;
+      // It is not known between a deletion and the correction that followed it.
+      if (!compare("undone, it differs", state != states.end() ? state->second : describe())) return fault;
     }
   }
   doc.ClearRedo();
-  const std::string last = DumpState(doc);
+  const TState last = describe();
   doc.UndoAll();
-  if (!compare("with all undone, it differs", states[0], DumpState(doc))) return fault;
+  if (!compare("with all undone, it differs", states[0])) return fault;
   doc.RedoAll();
   doc.ClearUndo();
-  if (!compare("with all done again, it differs", last, DumpState(doc))) return fault;
+  if (!compare("with all done again, it differs", last)) return fault;
   doc.PaginateAll();
   if (!comparesPages) fault = FindLoss(doc);
   return fault.empty() ? "" : "saved and opened again, it differs:\n" + fault;
