@@ -259,6 +259,7 @@ TPlaceInList TReader::FindBelow(int par) {
   const int level = LevelOf(*doc_.Pars[par]);
   int count = 1;
   for (int next = par + 1; next <= last_; next++) {
+    if (strand > snWords && At(next).Column != At(par).Column) continue;
     TAutoList* list = doc_.Pars[next]->GetList();
     const int other = LevelOf(*doc_.Pars[next]);
     if (CameWith(next)) {

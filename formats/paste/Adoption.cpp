@@ -134,8 +134,8 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
       TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
       if (!field || field->Kind != fkNoteRef || !field->Related) continue;
       const TStory story = field->Related->Endnote ? stEndnotes : stFootnotes;
+      notes_[story].push_back({field, stories_[story].Count()});
       AdoptStory(*field->Related, story);
-      lastNote_[story] = field;
     }
   };
   for (const TTextBlock::TBlockPar& par : Block.Pars) adoptStories(par.Content);
@@ -431,16 +431,25 @@ void TAdoption::AdoptSection(TSection* section) {
   doc_.StateFlags.set(sfSectionRangesStale);
 }
 
+// Between the notes of several cells may stand others.
+void TAdoption::InsertNotes(TStory story, bool ofCells) {
+  TParList& pars = stories_[story];
+  for (std::vector<TComingNote>& notes = notes_[story]; !notes.empty();) {
+    const int place = doc_.FindNotePlace(doc_.GetFieldRange(*notes.back().Reference).Start, story == stEndnotes);
+    if (!ofCells) notes.resize(1);
+    const int first = notes.back().First;
+    notes.pop_back();
+    doc_.ReplacePars(place, 0, pars.Take(first, pars.Count() - first), story);
+  }
+}
+
 void TAdoption::Finish(const TShownHeaders& headers, const TPlaceInList& replaced) {
   const TPostActions after = doc_.GetPostActions();
   const TDocPos caret = doc_.Caret;
-  for (const TStory story : {stFootnotes, stEndnotes, stHeadersFooters}) {
-    if (stories_[story].Count() == 0) continue;
-    const TField* reference = lastNote_[story];
-    const int place = reference ? doc_.FindNotePlace(doc_.GetFieldRange(*reference).Start, story == stEndnotes)
-                                : doc_.GetStoryStart(story);
-    doc_.ReplacePars(place, 0, std::move(stories_[story]), story);
-  }
+  InsertNotes(stFootnotes, false);
+  InsertNotes(stEndnotes, false);
+  if (TParList& pars = stories_[stHeadersFooters]; pars.Count() > 0)
+    doc_.ReplacePars(doc_.GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
   TDocEditing::THeaderFooters old{};
   if (lastSection_) {
     TSection& section = *doc_.GetSection(caret.Par);
@@ -462,10 +471,26 @@ void TAdoption::Finish(const TShownHeaders& headers, const TPlaceInList& replace
   std::vector<TPastedLists> came{{lists_, place_, count}};
   TakePlaceOfItem(doc_, came[0], replaced.List ? replaced : FindPlaceBetweenItems(doc_, came[0]));
   for (const int piece : pieces_) came.push_back({{}, place_ + piece, count - piece});  // the lists of all are named
-  if (origin_ == loMoved && !lists_.empty()) {
-    MergeMovedLists(doc_, came);
-  } else if (!lists_.empty()) {
-    for (const TPastedLists& piece : came) AddPastedLists(doc_, piece);
-  }
+  FindLists(came);
   doc_.Caret = caret;
+}
+
+void TAdoption::FinishCells(const std::vector<TParBlock>& cells) {
+  const TPostActions after = doc_.GetPostActions();
+  const TDocPos caret = doc_.Caret;
+  InsertNotes(stFootnotes, true);
+  InsertNotes(stEndnotes, true);
+  std::vector<TPastedLists> came;
+  for (const TParBlock& cell : cells)
+    came.push_back({came.empty() ? lists_ : std::vector<TAutoList*>(), cell.First, cell.Last - cell.First + 1});
+  FindLists(came);
+  doc_.GetPostActions().Caret = after.Caret;
+  doc_.GetPostActions().Selection = after.Selection;
+  doc_.Caret = caret;
+}
+
+void TAdoption::FindLists(const std::vector<TPastedLists>& came) {
+  if (lists_.empty()) return;
+  if (origin_ == loMoved) return MergeMovedLists(doc_, came);
+  for (const TPastedLists& piece : came) AddPastedLists(doc_, piece);
 }

@@ -43,6 +43,8 @@ class TAdoption {
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
   // them, or that of an item that they replace. Sections show the given headers.
   void Finish(const TShownHeaders& headers = {}, const TPlaceInList& replaced = {});
+  // The same when its paragraphs went to several cells of a table.
+  void FinishCells(const std::vector<TParBlock>& cells);
 
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs
@@ -61,6 +63,8 @@ class TAdoption {
   void AddEmptyHeaders();
   void AdoptHeaders(const TSection& section);
   void AdoptStory(const TField& field, TStory story);
+  void InsertNotes(TStory story, bool ofCells);
+  void FindLists(const std::vector<TPastedLists>& came);
 
   TDocFiles &doc_, &copy_;
   const int place_;
@@ -71,10 +75,14 @@ class TAdoption {
   std::map<TLevelOfList, TPlaceInList> joined_;  // and became one of a list of the document
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last
-  const TSection* lastSection_ = nullptr;       // of the copy, when the document is to look like it
-  std::vector<int> pieces_;                     // of a gathered text: where those behind the first begin
-  std::vector<int> styles_;                     // by index in the copy: that in the document
-  std::array<TParList, StoryCount> stories_;    // the paragraphs that wait for Finish
-  std::array<TField*, StoryCount> lastNote_{};  // the last reference to each kind of note
-  int32_t topOrder_ = 0;                        // above the shapes that the document had
+  const TSection* lastSection_ = nullptr;     // of the copy, when the document is to look like it
+  std::vector<int> pieces_;                   // of a gathered text: where those behind the first begin
+  std::vector<int> styles_;                   // by index in the copy: that in the document
+  std::array<TParList, StoryCount> stories_;  // the paragraphs that wait for Finish
+  struct TComingNote {
+    const TField* Reference;
+    int First;  // of its paragraphs there
+  };
+  std::array<std::vector<TComingNote>, StoryCount> notes_;
+  int32_t topOrder_ = 0;  // above the shapes that the document had
 };

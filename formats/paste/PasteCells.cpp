@@ -17,6 +17,7 @@
 #include "editing/text/Deletion.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/CellEdges.h"
+#include "formats/paste/CellTexts.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/PastePlace.h"
 #include "formats/paste/PastedRows.h"
@@ -42,11 +43,6 @@ bool IsPlain(const TPar& par) {
   return par.Format[ppList] <= 0 && NamesNoObjects(par.Content);
 }
 
-TFragment GetCellText(TDocFiles& doc, int par) {
-  const TFragment cell = doc.GetCellRange(par);
-  return {cell.Start, {cell.End.Par, doc.GetParLength(cell.End.Par) - 1}};
-}
-
 // Empty only where there is nothing at all.
 std::u16string GetTextOfCell(TDocFiles& doc, int par) {
   const TFragment text = GetCellText(doc, par);
@@ -70,14 +66,6 @@ std::set<int> FindFilledColumns(TDocFiles& doc, const TTable& table) {
 
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
-struct TCellText {
-  TPasteData Data;
-  std::optional<TTextBlock> Block;  // when nothing but text was copied: no cell needs to be read for itself
-  TParFormat Format;                // of its last paragraph
-  TDocColor Ground = AutoColor;     // under the block
-  bool IsThere = false;             // and stays as it is
-  bool AreWords = false;            // which look like the text there
-};
 struct TCopiedRow {
   TRowFormat Format;
   std::vector<TCellText> Cells;
@@ -97,7 +85,7 @@ std::vector<TCopiedRow> RowsOfValues(const TPastedContent& content) {
     TCopiedRow& row = rows.emplace_back();
     for (const std::u16string& text : texts) {
       value.Text = text;
-      row.Cells.push_back({value, {}, {}});
+      row.Cells.push_back({value});
       row.Format.Cells.emplace_back().RightEdge = static_cast<int32_t>(row.Cells.size());  // all are as wide
     }
   }
@@ -418,21 +406,8 @@ void AddEmptyRows(std::vector<TCopiedRow>& copied, size_t first, const TTable& t
   copied = std::move(all);
 }
 
-// Where no value that comes in is bold, italic or coloured, each stays so as the one was that it replaces.
-void KeepLookOfValue(TDocFiles& doc, const TDocPos& start, const TCharFormat& replaced,
-                     const TPastedContent::TFilling& filling) {
-  constexpr TDocColor Black = 0;
-  const TFragment value{start, doc.Caret};
-  if (!(value.Start < value.End)) return;
-  TCharFormat request;
-  for (const TCharProp prop : {cpBold, cpItalic}) {
-    if (replaced[prop] == 1 && filling.Common[prop] == 0) request[prop] = 1;
-  }
-  if (filling.Common[cpColor] == AutoColor || filling.Common[cpColor] == Black) request[cpColor] = replaced[cpColor];
-  if (filling.TakesFonts && replaced[cpFont] != Unset && !FontManager->FontOf(replaced)->Symbol) {
-    for (const TCharProp prop : {cpFont, cpSize}) request[prop] = replaced[prop];
-  }
-  if (!request.IsClear()) doc.FormatFont(value, request);
+size_t IndexOf(const TTable& table, const TTable::TCell& cell) {
+  return static_cast<size_t>(table.Rows[static_cast<size_t>(cell.Row)].FirstCell + cell.Index);
 }
 
 constexpr int BesideTitle = -2;  // in a row that has fewer pieces than others: nothing is left there
@@ -490,7 +465,6 @@ class TCellPaster {
                  TCopiedRow& copied);
   void FillCellsWithCells();
   void FillCellsWithParagraphs();
-  void FillCell(int par, const TCellText& content, bool withParFormat, bool alignsNumbers = false);
   void FillRows(int table, size_t first, const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied);
 
   TDocFiles& doc_;
@@ -504,37 +478,12 @@ std::vector<TCopiedRow> TCellPaster::CopiedRows() {
   FitTableRowsToWidth(Copied().GetTableRows(0), GetRoomForTable(doc_), false);
   std::vector<TCopiedRow> rows;
   for (const TTable::TRow& row : table.Rows) rows.push_back({*row.Row, {}});
-  bool plain = true;
-  for (int par = 0; par <= Copied().GetStoryEnd(stMainText); par++) plain &= IsPlain(*Copied().Pars[par]);
-  if (!plain) {
-    for (const TTable::TCell& cell : table.Cells) {
-      if (Copied().IsRowEnd(cell.First)) continue;
-      const TFragment text{{cell.First, 0}, {cell.Last, Copied().GetParLength(cell.Last) - 1}};
-      rows[static_cast<size_t>(cell.Row)].Cells.push_back({content_.Piece(text), {}, {}});
-    }
-    return rows;
-  }
-
-  for (size_t row = rows.size(); row-- > 0;) Copied().TakePars(table.Rows[row].Last, 1);
-  TTextBlock text = TAdoption(doc_, Copied(), doc_.Caret.Par).Block;
-  auto par = text.Pars.begin();
   for (const TTable::TCell& cell : table.Cells) {
-    if (cell.First == table.Rows[static_cast<size_t>(cell.Row)].Last) continue;
-    const auto last = par + (cell.Last - cell.First);
-    TTextBlock block;
-    TContent start;
-    start.AddWholeFormat(DefaultCharFormat());
-    start.Add(par->Content);
-    par->Content = std::move(start);
-    block.Pars.assign(std::move_iterator(par), std::move_iterator(last));
-    block.Tail = std::move(last->Content);
-    block.Tail.Delete(block.Tail.ItemBefore(block.Tail.UnitCount()).Unit, TContent::TagUnits);  // the cell's mark
-    TCellText& copied = rows[static_cast<size_t>(cell.Row)].Cells.emplace_back();
-    copied.Format = *last->Format;
-    copied.Ground =
-        GetGround(copied.Format, &rows[static_cast<size_t>(cell.Row)].Format.Cells[static_cast<size_t>(cell.Index)]);
-    if (!block.IsEmpty()) copied.Block = std::move(block);
-    par = last + 1;
+    if (Copied().IsRowEnd(cell.First)) continue;
+    TCopiedRow& row = rows[static_cast<size_t>(cell.Row)];
+    const TTableCell& look = row.Format.Cells[static_cast<size_t>(cell.Index)];
+    row.Cells.push_back(
+        {.From = TParBlock{cell.First, cell.Last}, .Ground = GetGround(Copied().Pars[cell.Last]->Format, &look)});
   }
   return rows;
 }
@@ -693,51 +642,23 @@ void TCellPaster::PasteBeyondCells(bool fromOne) {
   PasteAtCell(pmCells);
 }
 
-// --- Cells, one by one
-
-void TCellPaster::FillCell(int par, const TCellText& content, bool withParFormat, bool alignsNumbers) {
-  const TFragment text = GetCellText(doc_, par);
-  TParFormat kept = doc_.Pars[text.Start.Par]->Format;
-  const TCharFormat look =
-      IsFragmentEmpty(text) ? doc_.GetCharFormatAt(text.Start) : doc_.GetCommonCharFormat(TCompoundFragment(text));
-  if (content_.Values.empty()) DeletePicturesBeside(doc_, text);
-  if (!IsFragmentEmpty(text)) doc_.DeleteText(text);
-  PlaceCaret(doc_, text.Start);
-  std::optional<TParFormat> format = content.Format;
-  if (content.Block) {
-    TTextBlock block = *content.Block;
-    if (!withParFormat) KeepReadable(block, content.Ground, doc_, text.Start.Par);
-    doc_.InsertBlockAtCaret(std::move(block));
-  } else {
-    format = paster_.PasteAtCaret(content.Data, {}, {.WholePars = withParFormat}).LastPar;
-  }
-  if (content_.Filling) KeepLookOfValue(doc_, text.Start, look, *content_.Filling);
-  if (alignsNumbers && format && kept[ppAlignment] == paLeft && (*format)[ppAlignment] == paRight)
-    kept.Set(ppAlignment, paRight);
-  // The cell's format is for all paragraphs that fill it, but not for items; nor do several become such by it.
-  const int first = text.Start.Par, last = doc_.GetCellRange(first).End.Par;
-  const bool isCounted = last > first && kept[ppList] > 0;
-  const bool endsWithItem = !content.AreWords && format && (*format)[ppList] > 0;
-  doc_.SetParFormat(last, withParFormat || isCounted || endsWithItem ? format.value_or(kept) : kept);
-  for (int each = first; each < last && !withParFormat && !isCounted; each++) {
-    if (!doc_.Pars[each]->GetList()) doc_.SetParFormat(each, kept);
-  }
-}
-
 // Each copied row goes to the cells from its index on.
 void TCellPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
                            const std::vector<TCopiedRow>& copied) {
   const TTable now = doc_.GetTable(table);
   const std::set<int> filled = FindFilledColumns(doc_, now);
-  for (size_t row = copied.size(); row-- > 0;) {
-    for (size_t i = copied[row].Cells.size(); i-- > 0;) {
-      if (first + row >= now.Rows.size()) break;  // a row that showed nothing went
-      const auto cell = static_cast<size_t>(now.Rows[first + row].FirstCell + indexes[row]) + i;
-      if (indexes[row] + std::ssize(copied[row].Cells) > now.Rows[first + row].Row->CellCount()) break;
-      if (copied[row].Cells[i].IsThere) continue;
-      FillCell(now.Cells[cell].First, copied[row].Cells[i], !content_.Filling, !filled.contains(now.Cells[cell].Index));
+  std::vector<TFill> fills;
+  for (size_t row = 0; row < copied.size() && first + row < now.Rows.size(); row++) {  // one that showed nothing went
+    const TTable::TRow& place = now.Rows[first + row];
+    const std::vector<TCellText>& texts = copied[row].Cells;
+    if (indexes[row] + std::ssize(texts) > place.Row->CellCount()) continue;
+    for (size_t i = 0; i < texts.size(); i++) {
+      const size_t cell = static_cast<size_t>(place.FirstCell + indexes[row]) + i;
+      if (!texts[i].IsThere)
+        fills.push_back({cell, &texts[i], !content_.Filling, !filled.contains(now.Cells[cell].Index)});
     }
   }
+  FillCells(doc_, content_, paster_, table, std::move(fills));
 }
 
 void TCellPaster::AppendRows(int table, size_t count) {
@@ -930,8 +851,11 @@ void TCellPaster::FillCellsWithCells() {
   const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
   const std::set<int> filled = FindFilledColumns(doc_, doc_.GetTable(table));
   TRowFormats formats;
-  for (size_t i = cells.size(); i-- > 0;) {
-    if (matches[i] == BesideTitle) FillCell(cells[i].First, {}, false);
+  std::vector<TFill> fills;
+  const TCellText nothing;
+  for (size_t i = 0; i < cells.size(); i++) {
+    const size_t place = IndexOf(doc_.GetTable(table), cells[i]);
+    if (matches[i] == BesideTitle) fills.push_back({place, &nothing});
     if (matches[i] < 0) continue;
     auto& [from, text] = pieces[static_cast<size_t>(matches[i])];
     TTableCell look = from;
@@ -941,8 +865,9 @@ void TCellPaster::FillCellsWithCells() {
     look.VMerged = cell.VMerged;  // merges belong to the grid, not to what fills it
     look.VMergeFirst = cell.VMergeFirst;
     if (!content_.Filling) TakeLook(cell, look);
-    FillCell(cells[i].First, text, !content_.Filling, !filled.contains(cells[i].Index));
+    fills.push_back({place, &text, !content_.Filling, !filled.contains(cells[i].Index)});
   }
+  FillCells(doc_, content_, paster_, table, std::move(fills));
   doc_.FormatTableRows(table, std::move(formats));
 }
 
@@ -970,8 +895,13 @@ void TCellPaster::FillCellsWithParagraphs() {
   for (const TPasteData& piece : pieces) blank.push_back(piece.Text.empty() && piece.Data.empty());
   const std::vector<TTable::TCell> cells = GetCellsFor(doc_, pieces, blank);
   if (pieces.size() > cells.size()) pieces = content_.Paragraphs(cells.size());
-  for (size_t i = CountFilled(cells.size(), pieces.size()); i-- > 0;)
-    FillCell(cells[i].First, {.Data = pieces[i % pieces.size()], .AreWords = areWords}, false);
+  std::vector<TCellText> texts;
+  for (const TPasteData& piece : pieces) texts.push_back({.Data = piece, .AreWords = areWords});
+  const TTable& table = doc_.GetTable(GetFirstSelectedPar(doc_));
+  std::vector<TFill> fills;
+  for (size_t i = 0; i < CountFilled(cells.size(), pieces.size()); i++)
+    fills.push_back({IndexOf(table, cells[i]), &texts[i % texts.size()]});
+  FillCells(doc_, content_, paster_, table.First, std::move(fills));
 }
 
 }  // namespace

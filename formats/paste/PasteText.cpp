@@ -386,12 +386,12 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
   const bool isBack = seat.AsItWas && (delivery.Replaces || content_.Data.IsMoved);  // a copy may only say the same
   const TListOrigin origin = isBack ? loBack : content_.Data.IsMoved ? loMoved : loCopied;
-  TAdoption adoption(doc_, content, place, origin, pages, delivery.WholePars || !seat.IsWords);
+  TAdoption adoption(doc_, content, place, origin, pages, !seat.IsWords);
   const bool leavesLine = seat.TakesMark;  // when it can't take it
   if (!seat.IsWords && !seat.AsItWas) seat.TakesMark = FitBlock(adoption.Block, adoption.TailFormat, seat.TakesMark);
   if (delivery.Repeated && text.IsSingle && !text.HasMark && NamesNoObjects(adoption.Block))
     *delivery.Repeated = {adoption.Block, content_.GetPlaceKind(doc_)};
-  if (!delivery.WholePars) KeepReadable(adoption.Block, content_.FindGround(data), doc_, place);
+  KeepReadable(adoption.Block, content_.FindGround(data), doc_, place);
   InsertBlock(doc_, std::move(adoption.Block), flags);
   if (seat.Joined.Before) there.GiveTo(doc_, place);
   if (seat.TakesMark || (seat.AsItWas && !text.HasMark && start.Par < doc_.Caret.Par))

@@ -18,7 +18,6 @@ struct TRepeatedText {
 
 struct TDelivery {         // what is known of text on its way
   TPastedText Text{};      // when it was read for this place
-  bool WholePars = false;  // see TAdoption
   bool ComesBack = false;  // to where it was
   bool Replaces = false;   // what was selected, and may be gone by now
   TPlaceInList Item{};     // when that began with one

@@ -1,0 +1,90 @@
+// Columns and cells that are moved or copied keep the numbers that they showed, and so do those that stay.
+#include "tests/formats/PasteOutlines.h"
+
+using namespace std::string_literals;
+
+namespace {
+
+// As Build does; a digit in front of a text names its list. All lists count 1. 2. 3.
+void BuildNumbered(TDoc& doc, std::string_view outline) {
+  std::string lists, overrides, rtf, row;
+  for (const char id : {'1', '2', '3'}) {
+    lists += R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}\fi-360\li360}\listid)" + (id + "}"s);
+    overrides += R"({\listoverride\listid)" + (id + R"(\ls)"s) + id + "}";
+  }
+  int cells = 0;
+  bool begins = true;
+  for (const char c : outline) {
+    if (std::exchange(begins, false)) row += R"(\pard\intbl)" + (isdigit(c) ? R"(\ls)"s + c : "") + " ";
+    if (c == '|') {
+      row += R"(\cell)";
+      cells++;
+    } else if (c == '&') {
+      row += R"(\par)";
+    } else if (c == '/') {
+      rtf += R"(\trowd)";
+      for (int cell = 1; cell <= cells; cell++) rtf += R"(\cellx)" + std::to_string(1400 * cell);
+      rtf += row + R"(\row)";
+      row.clear();
+      cells = 0;
+    } else if (!isdigit(c)) {
+      row += c;
+    }
+    begins = c == '|' || c == '&' || c == '/';
+  }
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable)" + lists + R"(}{\*\listoverridetable)" + overrides + "}" + rtf +
+                            R"(\pard\plain end\par})"));
+}
+
+std::string Shown(TDoc& doc) {
+  doc.RenumberLists();
+  std::u16string text;
+  for (int par = 0; par < doc.GetStoryEnd(stMainText); par++) {
+    std::u16string number = doc.Pars[par]->GetListNumberText();
+    std::erase_if(number, [](char16_t c) { return c <= u' ' || c == u'.'; });
+    const std::u16string own = doc.Pars[par]->GetText();
+    const char16_t mark = own.back();
+    text += number + own.substr(0, own.size() - 1) + (mark == scCellEnd ? u'|' : mark == scRowEnd ? u'/' : u'&');
+  }
+  return WideToUtf8(text);
+}
+
+void SelectColumn(TDoc& doc, int column) {
+  std::vector<int> pars;
+  for (const TTable::TCell& cell : doc.GetTable(0).Cells) {
+    for (int par = cell.First; cell.Index == column && par <= cell.Last; par++) pars.push_back(par);
+  }
+  SelectPars(doc, pars);
+}
+
+}  // namespace
+
+TEST(NumbersInTables, StayWithTheirColumn) {
+  const struct {
+    std::string Table;
+    int Column, Before;
+    std::string Moved, Copied;
+  } cases[] = {
+      {"1a|x|y|/1b|x|y|/1c|x|y|/", 0, 2, "x|1a|y|/x|2b|y|/x|3c|y|/", "1a|x|1a|y|/2b|x|2b|y|/3c|x|3c|y|/"},
+      {"1|x|y|/1|x|y|/1|x|y|/", 0, 2, "x|1|y|/x|2|y|/x|3|y|/", "1|x|1|y|/2|x|2|y|/3|x|3|y|/"},
+      {"1a|2b|3c|/1a|2b|3c|/", 2, 1, "1a|1c|1b|/2a|2c|2b|/", "1a|1c|1b|1c|/2a|2c|2b|2c|/"},
+      {"1a&1b|2c&2d|/1e|3f|/", 1, 0, "1c&2d|1a&2b|/1f|3e|/", "1c&2d|1a&2b|1c&2d|/1f|3e|1f|/"},
+      {"x|1|/x|1|/", 0, 1, "x|1|/x|2|/", "x|x|1|/x|x|2|/"},
+  };
+  for (const auto& [table, column, before, moved, copied] : cases) {
+    for (const bool moves : {false, true}) {
+      SCOPED_TRACE(table);
+      TDoc doc;
+      BuildNumbered(doc, table);
+      const std::string was = Shown(doc);
+      const int place = doc.GetTable(0).Cells[static_cast<size_t>(before)].First;
+      SelectColumn(doc, column);
+      CopySelectionTo(doc, {place, 0}, moves);
+      EXPECT_EQ(Shown(doc), moves ? moved : copied);
+      doc.Undo();
+      EXPECT_EQ(Shown(doc), was);
+      doc.Redo();
+      EXPECT_EQ(Shown(doc), moves ? moved : copied);
+    }
+  }
+}
