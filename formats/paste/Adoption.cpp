@@ -475,14 +475,18 @@ void TAdoption::Finish(const TShownHeaders& headers, const TPlaceInList& replace
   doc_.Caret = caret;
 }
 
-void TAdoption::FinishCells(const std::vector<TParBlock>& cells) {
+void TAdoption::FinishCells(const std::vector<TFilledCell>& cells) {
   const TPostActions after = doc_.GetPostActions();
   const TDocPos caret = doc_.Caret;
   InsertNotes(stFootnotes, true);
   InsertNotes(stEndnotes, true);
   std::vector<TPastedLists> came;
-  for (const TParBlock& cell : cells)
-    came.push_back({came.empty() ? lists_ : std::vector<TAutoList*>(), cell.First, cell.Last - cell.First + 1});
+  for (const auto& [pars, replaced] : cells) {
+    TPastedLists cell{lists_, pars.First, pars.Last - pars.First + 1};
+    TakePlaceOfItem(doc_, cell, replaced);
+    if (!came.empty()) cell.Lists.clear();
+    came.push_back(std::move(cell));
+  }
   FindLists(came);
   doc_.GetPostActions().Caret = after.Caret;
   doc_.GetPostActions().Selection = after.Selection;

@@ -44,7 +44,11 @@ class TAdoption {
   // them, or that of an item that they replace. Sections show the given headers.
   void Finish(const TShownHeaders& headers = {}, const TPlaceInList& replaced = {});
   // The same when its paragraphs went to several cells of a table.
-  void FinishCells(const std::vector<TParBlock>& cells);
+  struct TFilledCell {
+    TParBlock Pars;
+    TPlaceInList Replaced;  // an item that stood there
+  };
+  void FinishCells(const std::vector<TFilledCell>& cells);
 
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editing/tables/TableChanges.h"
 #include "editing/tables/TableFrame.h"
 
 int CellBehind(const TRowFormat& row, int32_t edge) {
@@ -94,12 +95,18 @@ void WidenRows(TTableDraft& draft, int32_t edge) {
 void AddColumns(TDocEditing& doc, int par, int count) {
   TTableDraft draft(doc, par);
   const TTableFrame frame(draft);
-  for (TTableDraft::TRow* row : draft.AllRows()) {
-    const int32_t width = WidthOf(*row) / row->CellCount();
-    while (row->CellCount() < count) AddCell(*row, width);
+  std::vector<TCellRef> added;
+  for (int r = 0; r < draft.RowCount(); r++) {
+    TTableDraft::TRow& row = draft.Row(r);
+    const int32_t width = WidthOf(row) / row.CellCount();
+    while (row.CellCount() < count) {
+      added.push_back({r, row.CellCount()});
+      AddCell(row, width);
+    }
   }
   frame.Settle(draft);
   draft.WriteAsItIs();
+  LeaveUncounted(doc, par, added);
 }
 
 int FirstOpenPar(const TTable& table, size_t row) {

@@ -4,7 +4,9 @@
 #include <map>
 #include <ranges>
 
+#include "document/model/ParKinds.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/text/Deletion.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Companions.h"
@@ -31,10 +33,14 @@ bool HoldsObjects(const TDocModel& doc, const TParBlock& pars) {
 
 // Only the texts that are wanted stay in the copy, and no field that reaches from one to another.
 void LeaveOthers(TDoc& copy, const TAdoptedTexts& texts) {
+  const auto textOf = [&](int par) {
+    const auto next = texts.upper_bound({par, INT_MAX});
+    return next == texts.begin() || std::prev(next)->first.Last < par ? nullptr : &std::prev(next)->second;
+  };
   copy.UpdateFieldIndex();
-  for (TField* field : TList<TField*>(copy.Fields)) {
+  for (TField* field : copy.CollectFields(copy.GetMainTextRange())) {
     const TFragment range = copy.GetFieldRange(*field);
-    if (copy.IsInTable(range.Start.Par) && !copy.InSameCell(range.Start.Par, range.End.Par)) copy.DeleteField(*field);
+    if (textOf(range.Start.Par) != textOf(range.End.Par)) copy.DeleteField(*field);
   }
   int behind = copy.GetStoryEnd(stMainText) + 1;
   for (const auto& [pars, text] : texts | std::views::reverse) {
@@ -44,7 +50,18 @@ void LeaveOthers(TDoc& copy, const TAdoptedTexts& texts) {
   copy.TakePars(0, behind);
 }
 
-void Part(TTextBlock& all, TAdoptedTexts& texts) {
+// The end of a field may stand behind it.
+void TakeMark(TContent& content) {
+  const char16_t last = content.LastChar();
+  if (last != scParEnd && last != scCellEnd && last != scSectionBreak) return;
+  TContentItem mark = content.ItemBefore(content.UnitCount());
+  while (mark.Length() == 0) mark = content.ItemBefore(mark.Unit);
+  content.Delete(mark.Unit, TContent::TagUnits);
+}
+
+void Part(TAdoption& adoption, TAdoptedTexts& texts) {
+  TTextBlock& all = adoption.Block;
+  if (all.Tail.Length() > 0) all.Pars.push_back({std::move(all.Tail), adoption.TailFormat});
   auto par = all.Pars.begin();
   for (auto& [pars, text] : texts) {
     const auto last = par + (pars.Last - pars.First);
@@ -54,7 +71,7 @@ void Part(TTextBlock& all, TAdoptedTexts& texts) {
     par->Content = std::move(start);
     text.Block.Pars.assign(std::move_iterator(par), std::move_iterator(last));
     text.Block.Tail = std::move(last->Content);
-    text.Block.Tail.Delete(text.Block.Tail.ItemBefore(text.Block.Tail.UnitCount()).Unit, TContent::TagUnits);
+    TakeMark(text.Block.Tail);
     text.Format = *last->Format;
     par = last + 1;
   }
@@ -137,15 +154,21 @@ void TCellFiller::Fill(int table, const std::vector<TFill>& fills, TAdoptedTexts
     for (auto& [pars, text] : texts) text.Mark = copy.Pars[pars.Last]->GetPlainFormat(copy.GetParLength(pars.Last));
     LeaveOthers(copy, texts);
     adoption.emplace(doc_, copy, table, content_.Data.IsMoved ? loMoved : loCopied);
-    Part(adoption->Block, texts);
+    Part(*adoption, texts);
+  }
+  std::vector<TAdoption::TFilledCell> filled;
+  for (const TFill& fill : fills) {
+    const TPar& first = *doc_.Pars[cells[fill.Cell].First];
+    const bool replacesItem = fill.Text->Replaces && KindOf(first) == mkItem;
+    if (fill.Text->From)
+      filled.push_back({{}, replacesItem ? TPlaceInList{first.GetList(), LevelOf(first)} : TPlaceInList()});
   }
   for (const TFill& fill : fills | std::views::reverse)
     FillCell(cells[fill.Cell].First, fill, fill.Text->From ? &texts.at(*fill.Text->From) : nullptr);
   if (!adoption) return;
-  std::vector<TParBlock> filled;
-  for (const TFill& fill : fills) {
-    const TTable::TCell& cell = doc_.GetTable(table).Cells[fill.Cell];
-    if (fill.Text->From) filled.push_back({cell.First, cell.Last});
+  for (auto cell = filled.begin(); const TFill& fill : fills) {
+    const TTable::TCell& now = doc_.GetTable(table).Cells[fill.Cell];
+    if (fill.Text->From) (cell++)->Pars = {now.First, now.Last};
   }
   adoption->FinishCells(filled);
   companions->Settle(doc_.Caret);

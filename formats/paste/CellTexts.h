@@ -1,4 +1,4 @@
-// Cells get their texts. Those of a copied table come as one text: its lists count on from cell to cell.
+// Cells get their texts. Those that were copied together stay one text: its lists count on from cell to cell.
 #pragma once
 
 #include <optional>
@@ -10,11 +10,12 @@
 class TPaster;
 
 struct TCellText {
-  TPasteData Data;                // unless it is one of the copied table
-  std::optional<TParBlock> From;  // its paragraphs there
-  TDocColor Ground = AutoColor;   // under them
-  bool IsThere = false;           // and stays as it is
-  bool AreWords = false;          // which look like the text there
+  TPasteData Data;                  // unless it is a part of the copied text
+  std::optional<TParBlock> From;    // its paragraphs there
+  std::optional<TDocColor> Ground;  // under them, if anybody knows
+  bool Replaces = false;            // what was in its cell
+  bool IsThere = false;             // and stays as it is
+  bool AreWords = false;            // which look like the text there
 };
 
 struct TFill {

@@ -11,6 +11,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/tables/TableBands.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
@@ -42,6 +43,8 @@ bool IsPlain(const TPar& par) {
   if (par.EndsWithMark(scRowEnd)) return par.Content.FieldTags().empty();
   return par.Format[ppList] <= 0 && NamesNoObjects(par.Content);
 }
+
+bool IsBlank(const TPar& par) { return par.Length() < 2 && par.GetLastChar() < u' ' && !par.GetList(); }
 
 // Empty only where there is nothing at all.
 std::u16string GetTextOfCell(TDocFiles& doc, int par) {
@@ -402,6 +405,7 @@ void AddEmptyRows(std::vector<TCopiedRow>& copied, size_t first, const TTable& t
     empty.Format = columns;
     for (TTableCell& cell : empty.Format.Cells) TakeLook(cell, look);
     empty.Texts.resize(columns.Cells.size());
+    empty.Cells.resize(columns.Cells.size());
   }
   copied = std::move(all);
 }
@@ -648,17 +652,21 @@ void TCellPaster::FillRows(int table, size_t first, const std::vector<int>& inde
   const TTable now = doc_.GetTable(table);
   const std::set<int> filled = FindFilledColumns(doc_, now);
   std::vector<TFill> fills;
+  std::vector<TCellRef> empty;  // what looks like a number beside them is none of theirs
   for (size_t row = 0; row < copied.size() && first + row < now.Rows.size(); row++) {  // one that showed nothing went
     const TTable::TRow& place = now.Rows[first + row];
     const std::vector<TCellText>& texts = copied[row].Cells;
     if (indexes[row] + std::ssize(texts) > place.Row->CellCount()) continue;
     for (size_t i = 0; i < texts.size(); i++) {
       const size_t cell = static_cast<size_t>(place.FirstCell + indexes[row]) + i;
-      if (!texts[i].IsThere)
-        fills.push_back({cell, &texts[i], !content_.Filling, !filled.contains(now.Cells[cell].Index)});
+      if (texts[i].IsThere) continue;
+      fills.push_back({cell, &texts[i], !content_.Filling, !filled.contains(now.Cells[cell].Index)});
+      if (!texts[i].From && !content_.Filling)
+        empty.push_back({static_cast<int>(first + row), indexes[row] + static_cast<int>(i)});
     }
   }
   FillCells(doc_, content_, paster_, table, std::move(fills));
+  LeaveUncounted(doc_, table, empty);
 }
 
 void TCellPaster::AppendRows(int table, size_t count) {
@@ -718,6 +726,7 @@ int TCellPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& 
     if (c >= copied.Cells.size()) continue;
     texts.back() = std::move(copied.Cells[c]);
     const int cell = index + static_cast<int>(i);
+    texts.back().Replaces = row.Text(cell).Pars[0].Kind == TTableDraft::TParRef::Itself;
     texts.back().IsThere = content_.Filling && HasText(doc_, row, cell, copied.Texts[c]);
     if (content_.Filling) continue;
     while (starts[i + 1] < places[c + 1]) {
@@ -865,6 +874,7 @@ void TCellPaster::FillCellsWithCells() {
     look.VMerged = cell.VMerged;  // merges belong to the grid, not to what fills it
     look.VMergeFirst = cell.VMergeFirst;
     if (!content_.Filling) TakeLook(cell, look);
+    text.Replaces = true;
     fills.push_back({place, &text, !content_.Filling, !filled.contains(cells[i].Index)});
   }
   FillCells(doc_, content_, paster_, table, std::move(fills));
@@ -885,21 +895,36 @@ void TCellPaster::FillCellsWithParagraphs() {
         if (text[static_cast<size_t>(at)] == scTab) Copied().ReplaceText(MakeCharFragment(par, at), u"\r");
       }
     }
+    if (tabs) content_.Data.Data = content_.Piece(Copied().GetMainTextRange()).Data;
   } else if (const std::vector<TPasteData> lines = content_.Paragraphs();
              std::all_of(lines.begin(), lines.end(),
                          [](auto& line) { return line.Text.find(u'\t') != std::u16string::npos; })) {
     std::replace(content_.Data.Text.begin(), content_.Data.Text.end(), u'\t', u'\r');
   }
-  std::vector<TPasteData> pieces = content_.Paragraphs();
+  const auto listTexts = [&](size_t most) {
+    std::vector<TCellText> texts;
+    if (!content_.Text.Doc) {
+      for (const TPasteData& piece : content_.Paragraphs(most)) texts.push_back({.Data = piece});
+      return texts;
+    }
+    for (const TParBlock& place : content_.PlacesOfParagraphs(most)) {
+      const TDocColor ground = GetGround(Copied(), place.First);
+      texts.push_back({.From = place,
+                       .Ground = ground == PaperGround ? content_.Ground : ground,
+                       .Replaces = true,
+                       .AreWords = areWords});
+    }
+    return texts;
+  };
+  std::vector<TCellText> texts = listTexts(SIZE_MAX);
   std::vector<bool> blank;
-  for (const TPasteData& piece : pieces) blank.push_back(piece.Text.empty() && piece.Data.empty());
-  const std::vector<TTable::TCell> cells = GetCellsFor(doc_, pieces, blank);
-  if (pieces.size() > cells.size()) pieces = content_.Paragraphs(cells.size());
-  std::vector<TCellText> texts;
-  for (const TPasteData& piece : pieces) texts.push_back({.Data = piece, .AreWords = areWords});
+  for (const TCellText& text : texts)
+    blank.push_back(text.From ? IsBlank(*Copied().Pars[text.From->First]) : text.Data.Text.empty());
+  const std::vector<TTable::TCell> cells = GetCellsFor(doc_, texts, blank);
+  if (texts.size() > cells.size()) texts = listTexts(cells.size());
   const TTable& table = doc_.GetTable(GetFirstSelectedPar(doc_));
   std::vector<TFill> fills;
-  for (size_t i = 0; i < CountFilled(cells.size(), pieces.size()); i++)
+  for (size_t i = 0; i < CountFilled(cells.size(), texts.size()); i++)
     fills.push_back({IndexOf(table, cells[i]), &texts[i % texts.size()]});
   FillCells(doc_, content_, paster_, table.First, std::move(fills));
 }

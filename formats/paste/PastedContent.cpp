@@ -377,18 +377,27 @@ std::vector<TPasteData> TPastedContent::Paragraphs(size_t most) const {
     return pieces;
   }
   const TDoc& doc = *Text.Doc;
+  for (const auto& [first, last] : PlacesOfParagraphs(most)) {
+    const char16_t mark = doc.Pars[last]->GetLastChar();
+    const bool marked = mark == scParEnd || mark == scCellEnd || mark == scSectionBreak;
+    pieces.push_back(Piece({{first, 0}, {last, doc.GetParLength(last) - marked}}));
+  }
+  return pieces;
+}
+
+std::vector<TParBlock> TPastedContent::PlacesOfParagraphs(size_t most) const {
+  std::vector<TParBlock> places;
+  const TDoc& doc = *Text.Doc;
   const int end = doc.GetStoryEnd(stMainText);
   int last = end;
   while (last > 0 && IsEmpty(*doc.Pars[last])) last--;
   for (int par = 0; par <= end; par++) {
     if (doc.IsRowEnd(par)) continue;
     const int first = par;
-    if (pieces.size() + 1 == most) par = std::max(par, last);
-    const char16_t mark = doc.Pars[par]->GetLastChar();
-    const bool marked = mark == scParEnd || mark == scCellEnd || mark == scSectionBreak;
-    pieces.push_back(Piece({{first, 0}, {par, doc.GetParLength(par) - marked}}));
+    if (places.size() + 1 == most) par = std::max(par, last);
+    places.push_back({first, par});
   }
-  return pieces;
+  return places;
 }
 
 void TPastedContent::TakeWords(TDocFiles& doc, int last) {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "editing/text/ParagraphMoves.h"
 #include "editing/text/Seams.h"
 #include "formats/Document.h"
 #include "formats/PasteData.h"
@@ -65,6 +66,7 @@ struct TPastedContent {
   // Wherever it goes to several places, it is cut into pieces.
   TPasteData Piece(const TFragment& range) const;
   std::vector<TPasteData> Paragraphs(size_t most = SIZE_MAX) const;  // without their marks; the last holds what is left
+  std::vector<TParBlock> PlacesOfParagraphs(size_t most = SIZE_MAX) const;  // of formatted text, the same
   TPastedText Read(TDocFiles& doc, const TPasteData& piece, bool tables = false, bool asks = true) const;
 
   void ReadAgain(TDocFiles& doc);  // for the next place: the text is used up, or was fitted to another one

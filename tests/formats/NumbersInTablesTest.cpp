@@ -49,10 +49,12 @@ std::string Shown(TDoc& doc) {
   return WideToUtf8(text);
 }
 
-void SelectColumn(TDoc& doc, int column) {
+// Of the rows from one on.
+void SelectColumns(TDoc& doc, int first, int last, int row = 0) {
   std::vector<int> pars;
   for (const TTable::TCell& cell : doc.GetTable(0).Cells) {
-    for (int par = cell.First; cell.Index == column && par <= cell.Last; par++) pars.push_back(par);
+    const bool isMeant = cell.Row >= row && cell.Index >= first && cell.Index <= last;
+    for (int par = cell.First; isMeant && par <= cell.Last; par++) pars.push_back(par);
   }
   SelectPars(doc, pars);
 }
@@ -78,7 +80,7 @@ TEST(NumbersInTables, StayWithTheirColumn) {
       BuildNumbered(doc, table);
       const std::string was = Shown(doc);
       const int place = doc.GetTable(0).Cells[static_cast<size_t>(before)].First;
-      SelectColumn(doc, column);
+      SelectColumns(doc, column, column);
       CopySelectionTo(doc, {place, 0}, moves);
       EXPECT_EQ(Shown(doc), moves ? moved : copied);
       doc.Undo();
@@ -86,5 +88,53 @@ TEST(NumbersInTables, StayWithTheirColumn) {
       doc.Redo();
       EXPECT_EQ(Shown(doc), moves ? moved : copied);
     }
+  }
+}
+
+TEST(NumbersInTables, AreThoseOfTheCellsThatArePastedOver) {
+  const struct {
+    std::string From, Table;
+    int First, Last, Row;  // of the cells there; all others come
+    std::string Then;
+  } cases[] = {
+      {"1u|x|/1v|x|/", "1a|2b|y|/1a|2b|y|/1a|2b|y|/", 0, 1, 1, "1a|1b|y|/2u|x|y|/3v|x|y|/"},
+      {"1u|/1v|/", "x|y|/x|y|/x|y|/", 0, 0, 1, "x|y|/1u|y|/2v|y|/"},
+      {"1u|/", "1a|y|/1a|y|/1a|y|/", 0, 0, 1, "1a|y|/2u|y|/3u|y|/"},
+      {"1u|/1v|/", "1a|y|/1a|y|/1a|y|/", 1, 1, 0, "1a|1u|/2a|2v|/3a|y|/"},
+  };
+  for (const auto& [from, table, first, last, row, then] : cases) {
+    SCOPED_TRACE(from + " " + table);
+    TDoc source, doc;
+    BuildNumbered(source, from);
+    SelectColumns(source, 0, 9);
+    BuildNumbered(doc, table);
+    SelectColumns(doc, first, last, row);
+    Outcome(doc, [&] { Paste(doc, CopySelection(source)); });
+    EXPECT_EQ(Shown(doc), then);
+  }
+}
+
+TEST(NumbersInTables, GoOnWhenSeveralItemsFillCells) {
+  TDoc source, doc;
+  BuildNumbered(source, "1a&1b&1c|/");
+  source.Select({{0, 0}, {2, 1}});
+  BuildNumbered(doc, "x|y|/x|y|/x|y|/");
+  SelectColumns(doc, 1, 1);
+  Outcome(doc, [&] { Paste(doc, CopySelection(source)); });
+  EXPECT_EQ(Shown(doc), "x|1a|/x|2b|/x|3c|/");
+}
+
+// New cells would be counted if they looked like those beside them.
+TEST(NumbersInTables, AreNotShownByCellsThatOnlyFillUpTheColumns) {
+  for (const auto& [from, result] : {std::pair("u|/v|/", "u|1a|/v|2b|/|3c|/"), {"1u|/", "1u|1a|/|2b|/|3c|/"}}) {
+    TDoc source, doc;
+    BuildNumbered(source, from);
+    SelectColumns(source, 0, 0);
+    BuildNumbered(doc, "1a|/1b|/1c|/");
+    TPasteData data = CopySelection(source);
+    data.Mode = pmNewColumns;
+    doc.SetCaretAt(0, 0);
+    Outcome(doc, [&] { Paste(doc, data); });
+    EXPECT_EQ(Shown(doc), result);
   }
 }

@@ -1121,3 +1121,35 @@ TEST(Paste, AColumnComesInFrontOfNumbers) {
   EXPECT_EQ(Outline(doc), "a||a|c|/b||b|c|/fin¶");
   EXPECT_TRUE(doc.Pars[1]->GetList() && doc.Pars[6]->GetList());
 }
+
+// What names objects comes anew for each cell; notes stand in the order of their references.
+TEST(Paste, CellsBringTheirNotesBetweenThoseOfOthers) {
+  const auto cell = [](const std::string& text) {
+    return text + R"({\super\chftn}{\footnote\pard {\super\chftn} )" + text + R"(}\cell )";
+  };
+  const std::string row = R"(\trowd\cellx900\cellx1800\cellx2700\pard\intbl )";
+  const std::string rtf = R"({\rtf1 )" + row + cell("a") + cell("b") + R"(c\cell\row )" + row + cell("d") + cell("e") +
+                          R"(f\cell\row\pard end\par})";
+  const struct {
+    std::vector<int> Copied, Over;  // paragraphs; in front of one, or in the place of several
+    std::string Notes;
+  } cases[] = {
+      {{0, 4}, {2}, "abaded"}, {{1, 5}, {0}, "babede"}, {{0}, {1, 2, 5, 6}, "aaadaa"}, {{0, 4}, {1, 5}, "aadd"}};
+  for (const auto& [copied, over, notes] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf));
+    SelectPars(doc, copied);
+    const TPasteData data = CopySelection(doc);
+    if (over.size() > 1) {
+      SelectPars(doc, over);
+    } else {
+      doc.Selection.Reset();
+      doc.SetCaretAt(over[0], 0);
+    }
+    Outcome(doc, [&] { Paste(doc, data); });
+    std::u16string shown;
+    for (int par = doc.GetStoryStart(stFootnotes); par <= doc.GetStoryEnd(stFootnotes); par++)
+      shown += doc.Pars[par]->GetText().substr(doc.Pars[par]->GetText().find(u' ') + 1, 1);
+    EXPECT_EQ(WideToUtf8(shown), notes);
+  }
+}
