@@ -901,10 +901,12 @@ void TCellPaster::FillCellsWithParagraphs() {
                          [](auto& line) { return line.Text.find(u'\t') != std::u16string::npos; })) {
     std::replace(content_.Data.Text.begin(), content_.Data.Text.end(), u'\t', u'\r');
   }
+  // Pieces that hold tables are read one by one, as their text alone can go into cells.
+  const bool areRead = !content_.Text.Doc || Copied().TableRows.Count() > 0;
   const auto listTexts = [&](size_t most) {
     std::vector<TCellText> texts;
-    if (!content_.Text.Doc) {
-      for (const TPasteData& piece : content_.Paragraphs(most)) texts.push_back({.Data = piece});
+    if (areRead) {
+      for (const TPasteData& piece : content_.Paragraphs(most)) texts.push_back({.Data = piece, .AreWords = areWords});
       return texts;
     }
     for (const TParBlock& place : content_.PlacesOfParagraphs(most)) {
@@ -919,7 +921,8 @@ void TCellPaster::FillCellsWithParagraphs() {
   std::vector<TCellText> texts = listTexts(SIZE_MAX);
   std::vector<bool> blank;
   for (const TCellText& text : texts)
-    blank.push_back(text.From ? IsBlank(*Copied().Pars[text.From->First]) : text.Data.Text.empty());
+    blank.push_back(text.From ? IsBlank(*Copied().Pars[text.From->First])
+                              : text.Data.Text.empty() && text.Data.Data.empty());
   const std::vector<TTable::TCell> cells = GetCellsFor(doc_, texts, blank);
   if (texts.size() > cells.size()) texts = listTexts(cells.size());
   const TTable& table = doc_.GetTable(GetFirstSelectedPar(doc_));
