@@ -13,6 +13,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/ExpandedHeadings.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/pages/HeaderPages.h"
 #include "editing/undo/UndoKinds.h"
@@ -39,11 +40,18 @@ TFieldPlace PlaceOf(TDocEditing& doc, const TField& field, const TDocStats& coun
   return {page + 1, doc.GetPageSection(page), true};
 }
 
+// A drop cap in front of which a result has come is none any more.
+void SetResults(TDocEditing& doc, int par, TContent content) {
+  const bool hasDropCap = doc.Pars[par]->GetDropCap();
+  doc.SetParContent(par, std::move(content));
+  if (hasDropCap) RemoveInvalidDropCaps(doc, par, par);
+}
+
 void WriteResult(TDocEditing& doc, TField& field, const TFieldResult& result) {
   TFragment range = doc.GetFieldRange(field);
   TContent content = doc.Pars[range.Start.Par]->Content;
   const TResultChange change = ReplaceFieldResult(content, field, result);
-  if (change == rcReplaced) doc.SetParContent(range.Start.Par, std::move(content));
+  if (change == rcReplaced) SetResults(doc, range.Start.Par, std::move(content));
   if (change != rcComplex || doc.GetStory(range.Start.Par) == stHeadersFooters) return;
   // In a whole line, only the part behind the last tab is the result, as for ReplaceFieldResult.
   const std::u16string line = doc.Pars[range.End.Par]->GetText().substr(0, static_cast<size_t>(range.End.Offset));
@@ -93,7 +101,7 @@ std::vector<int32_t> WriteResults(TDocEditing& doc, int par, std::span<TField* c
     }
   }
   if (growths.size() < fields.size()) return {};
-  if (made != old) doc.SetParContent(par, std::move(made));
+  if (made != old) SetResults(doc, par, std::move(made));
   return growths;
 }
 

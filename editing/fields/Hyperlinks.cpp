@@ -82,8 +82,12 @@ int CountEndingFields(const TDocEditing& doc, const TDocPos& pos) {
   return count;
 }
 
-// A section ends with its break, and so would the link's text in a file.
-TFragment WithoutBreakAtEnd(const TDocEditing& doc, TFragment range) {
+// A section ends with its break, and so would the link's text in a file. An index in columns begins with one: a link
+// does so behind it.
+TFragment WithoutBreaksAtEnds(const TDocEditing& doc, TFragment range) {
+  while (TDocPos{range.Start.Par + 1, 0} < range.End && doc.Pars[range.Start.Par]->GetSectionBreak() &&
+         range.Start.Offset >= doc.GetParLength(range.Start.Par) - 1)
+    range.Start = {range.Start.Par + 1, 0};
   const int last = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
   if (last < range.Start.Par || !doc.Pars[last]->GetSectionBreak()) return range;
   const TDocPos mark{last, doc.GetParLength(last) - 1};
@@ -108,8 +112,9 @@ void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_
         doc.ReplaceText(range, text, ifCorrects);
       range.End = std::max(range.Start, doc.Caret);
     }
-    range = WithoutBreakAtEnd(doc, range);
-    for (const TFragment& part : PartAtFields(doc, range)) {
+    range = WithoutBreaksAtEnds(doc, range);
+    for (const TFragment& each : PartAtFields(doc, range)) {
+      const TFragment part = WithoutBreaksAtEnds(doc, each);
       const int end = IsFragmentEmpty(part) ? doc.LastMark : CountEndingFields(doc, part.End);
       doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), part, doc.LastMark, end);
     }

@@ -1,4 +1,5 @@
 // Drop caps: how large they get, and what edits make of them.
+#include "document/model/FieldTypes.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -230,6 +231,16 @@ TEST(DropCaps, PassesTheBreakInFrontOfAColumnWhole) {
   EXPECT_EQ(doc.Pars[0]->GetText(), (std::u16string{scColumnBreak, scParEnd}));
   EXPECT_TRUE(doc.Pars[1]->GetDropCap());
   EXPECT_EQ(doc.Caret.Par, 1);
+}
+
+TEST(DropCaps, ATitleThatComesInFrontLeavesNoLargeLetterInTheLine) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Field(fkField, ftTitle, u"TITLE", u"").Par(u"Viens");
+  doc.Do.FormatDropCaps({}, Lines(3));
+  ASSERT_TRUE(doc.Pars[0]->GetDropCap());
+  doc.Props.Title = u"Lettre ";
+  doc.Act([&] { doc.Do.UpdateFields(doc.GetMainTextRange(), ftTitle); });
+  for (int at = 1; at <= 12; at++) EXPECT_EQ(doc.Pars[0]->GetPlainFormat(at)[cpSize], 24) << at;
 }
 
 TEST(DropCaps, AQuotationMarkComesWithItsLetter) {

@@ -105,15 +105,17 @@ TEST(Hyperlinks, ArePartedWhereAnotherFieldBeginsOrEnds) {
   }
 }
 
-TEST(Hyperlinks, ThatReachOutOfAnIndexAreSaved) {
-  TTestDoc doc;
-  TDocBuilder(doc).Par(u"un").Par(u"deux");
-  doc.Selection.Reset();
-  InsertIndex(doc, u"INDEX \\c 2", nullptr);
-  const int last = doc.GetStoryEnd(stMainText);
-  doc.Select({{1, 3}, {last, 2}});
-  doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u"");
-  EXPECT_EQ(FindLoss(doc), "");
+TEST(Hyperlinks, ThatReachIntoAnIndexOrOutOfItAreSaved) {
+  for (const bool into : {false, true}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Par(u"un").Par(u"deux");
+    doc.SetCaretAt(into, 0, INT32_MAX, cfClearSelection);
+    InsertIndex(doc, u"INDEX \\c 2", nullptr);
+    const int last = doc.GetStoryEnd(stMainText);
+    doc.Select(into ? TFragment{{0, 0}, {2, 5}} : TFragment{{1, 3}, {last, 2}});
+    doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u"");
+    EXPECT_EQ(FindLoss(doc), "") << into;
+  }
 }
 
 TEST(Hyperlinks, LeaveTheEndOfASectionOut) {
