@@ -171,10 +171,14 @@ bool TReader::HasEnded(const TRow& row, int par) const {
 // What was gathered from several places counts piece by piece: the one before stands there already.
 bool TReader::CameAlong(const TRow& row, int par) const { return row.Came && At(row.Last).Piece == At(par).Piece; }
 
-// Lists that came together stay apart.
+// Lists that came together stay apart. When they were gathered from several places, those that begin with their first
+// items do, but a single item joins the others.
 bool TReader::CameTogether(const TRow& row, int par) const {
   const TAutoList* own = CameWith(par);
-  return CameAlong(row, par) && row.Came != own && comers_.Lists.at(row.Came).Place == comers_.Lists.at(own).Place;
+  if (!row.Came || row.Came == own || comers_.Lists.at(row.Came).Place != comers_.Lists.at(own).Place) return false;
+  if (CameAlong(row, par)) return true;
+  return Strand(par) != snHeadings && !InOtherChapter(row.Last, par) && !IsFromMiddle(par) &&
+         std::ranges::count(came_, own) > 1;
 }
 
 // Who brings "1)" or an "a)" from elsewhere in the text among others, "1.", means one of these, unless that stands

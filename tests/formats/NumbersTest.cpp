@@ -284,13 +284,21 @@ TEST(Numbers, GoOnBehindAHeadingWhenTheyDidWhereTheyWereCopied) {
   }
 }
 
-// In brackets stands what is copied. Pieces count as if each had come alone; one text keeps its beginnings.
+// In brackets stands what is copied. Pieces count as if each had come alone; one text keeps its beginnings, and so do
+// whole lists.
 TEST(Numbers, GoOnThroughWhatWasGatheredFromSeveralPlaces) {
   const struct {
     const char *There, *Source, *Numbers;
   } cases[] = {
-      {"11|t", "(1)t(s)", "1.2.3.4."},   {"11|t", "(1s)t", "1.2.3.1."}, {"HEHE|t", "(HE)t(He)", "E1E2E3E4"},
-      {"HEHE|t", "(HEHe)t", "E1E2E1E1"}, {"|t", "(HE)t(He)", "E1E1"},
+      {"11|t", "(1)t(s)", "1.2.3.4."},
+      {"11|t", "(1s)t", "1.2.3.1."},
+      {"HEHE|t", "(HE)t(He)", "E1E2E3E4"},
+      {"HEHE|t", "(HEHe)t", "E1E2E1E1"},
+      {"|t", "(HE)t(He)", "E1E1"},
+      {"11|t", "(11)t(ss)", "1.2.3.4.1.2."},
+      {"|t", "(11)t(ss)t(1)", "1.2.1.2.3."},
+      {"EE|t", "(EE)t(ee)", "E1E2E3E4E1E2"},
+      {"HEEHE|t", "(HEE)t(Hee)", "E1E2E3E4E5E6E7"},
   };
   for (const auto& [there, from, numbers] : cases) {
     std::string pars, target = there;
