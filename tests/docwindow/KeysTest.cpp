@@ -114,9 +114,9 @@ TEST_F(DocFormTest, ABlockOfCellsGrowsAndShrinksAtItsFreeCorner) {
     return letters;
   };
   Doc.SetCaretAt(6, 0);
-  const std::pair<int, const char16_t*> steps[] = {{VK_DOWN, u"eh"}, {VK_RIGHT, u"efhi"}, {VK_UP, u"ef"},
-                                                   {VK_UP, u"bcef"}, {VK_LEFT, u"be"},    {VK_LEFT, u"abde"},
-                                                   {VK_DOWN, u"de"}, {VK_RIGHT, u"e"}};
+  const std::pair<int, const char16_t*> steps[] = {
+      {VK_DOWN, u"eh"}, {VK_END, u"efhi"}, {VK_END, u"efhi"},  {VK_HOME, u"degh"}, {VK_END, u"efhi"}, {VK_UP, u"ef"},
+      {VK_UP, u"bcef"}, {VK_LEFT, u"be"},  {VK_LEFT, u"abde"}, {VK_DOWN, u"de"},   {VK_RIGHT, u"e"}};
   for (const auto& [key, expected] : steps) {
     Key(key, Shift);
     EXPECT_EQ(cells(), expected);

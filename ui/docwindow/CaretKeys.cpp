@@ -62,7 +62,10 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
   else
     ForgetColumn();
 
-  if (extends_ && key >= VK_LEFT && doc.HasSelection() && (ExtendCells(key) || LeaveOtherTable(key))) return true;
+  const bool isArrow = key >= VK_LEFT, endsLine = !ctrl && (key == VK_HOME || key == VK_END);
+  if (extends_ && doc.HasSelection() &&
+      (((isArrow || endsLine) && ExtendCells(key)) || (isArrow && LeaveOtherTable(key))))
+    return true;
   const bool collapses = !extends_ && doc.HasSelection() && !ctrl;
   switch (key) {
     case VK_LEFT:
@@ -327,7 +330,8 @@ bool TCaretKeys::TakesRowsOf(const TTable& table) const {
   return extends_ && (anchor < table.First || anchor > table.Last);
 }
 
-// Shift and an arrow in a block of cells: the corner opposite the anchor goes to the next cell.
+// Shift and an arrow in a block of cells: the corner opposite the anchor goes to the next cell; with Home or End, to
+// the first or last one of its row.
 bool TCaretKeys::ExtendCells(int key) {
   TDoc& doc = form_.Doc;
   const TDocPos anchor = doc.Anchor;
@@ -335,7 +339,7 @@ bool TCaretKeys::ExtendCells(int key) {
     return false;
   const TFragment bounds = doc.Selection.GetBounds();
   const TTable& table = doc.GetTable(anchor.Par);
-  const bool back = key == VK_LEFT || key == VK_UP;
+  const bool back = key == VK_LEFT || key == VK_UP || key == VK_HOME;
   if (back ? doc.Caret.Par < table.First : doc.Caret.Par > table.Last) return false;  // on from beside the table
   const int anchorRow = table.CellAt(anchor.Par).Row, firstRow = table.CellAt(bounds.Start.Par).Row;
   const auto selectedCells = [&](int row) {
@@ -351,10 +355,13 @@ bool TCaretKeys::ExtendCells(int key) {
   if (own.empty() || moving.empty()) return false;
   int cell = doc.InSameCell(own.front(), anchor.Par) ? moving.back() : moving.front();
 
-  if (key == VK_LEFT || key == VK_RIGHT) {
+  if (key != VK_UP && key != VK_DOWN) {
     const TFragment row = doc.GetRowRange(cell), corner = doc.GetCellRange(cell);
-    const int next = key == VK_LEFT ? corner.Start.Par - 1 : corner.End.Par + 1;
-    if (next < row.Start.Par || next > row.End.Par || doc.IsRowEnd(next)) return true;
+    const int next = key == VK_LEFT    ? corner.Start.Par - 1
+                     : key == VK_RIGHT ? corner.End.Par + 1
+                     : key == VK_HOME  ? row.Start.Par
+                                       : row.End.Par - 1;
+    if (next < row.Start.Par || next > row.End.Par || doc.IsRowEnd(next) || doc.InSameCell(next, cell)) return true;
     cell = doc.GetCellRange(doc.GetVMergeOriginPar(next)).Start.Par;
   } else {
     const TDirection direction = key == VK_UP ? Back : Ahead;
