@@ -11,32 +11,19 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/tables/TableBands.h"
-#include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
-#include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
-#include "formats/paste/Adoption.h"
 #include "formats/paste/CellEdges.h"
-#include "formats/paste/CellTexts.h"
-#include "formats/paste/LetterColors.h"
+#include "formats/paste/CopiedCells.h"
+#include "formats/paste/FilledSelection.h"
 #include "formats/paste/PastePlace.h"
+#include "formats/paste/PastedColumns.h"
 #include "formats/paste/PastedRows.h"
 #include "formats/paste/Paster.h"
-#include "foundation/core/Host.h"
-#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
-
-void SayTooManyCells() { Host().ShowMessageBox(TooManyColumns, bkInformation, bbOk); }
-
-// Rows of values share the room of one that was a place to write in.
-void ShareHeight(TTableDraft& draft, int first, int count) {
-  constexpr int32_t SeveralLines = 840;
-  const int32_t height = draft.Row(first).Height;
-  for (int row = first; row < first + count && height >= SeveralLines; row++) draft.Row(row).Height = height / count;
-}
 
 // A row's end, or a paragraph of text alone.
 bool IsPlain(const TPar& par) {
@@ -44,101 +31,9 @@ bool IsPlain(const TPar& par) {
   return par.Format[ppList] <= 0 && NamesNoObjects(par.Content);
 }
 
-bool IsBlank(const TPar& par) { return par.Length() < 2 && par.GetLastChar() < u' ' && !par.GetList(); }
-
-// Empty only where there is nothing at all.
-std::u16string GetTextOfCell(TDocFiles& doc, int par) {
-  const TFragment text = GetCellText(doc, par);
-  const TPar& first = *doc.Pars[par];
-  const bool showsMore = IsFragmentEmpty(text) && (first.GetList() || !NamesNoObjects(first.Content));
-  return showsMore ? u"\r" : doc.GetRangeText(text);
-}
-
-// What is pasted is repeated where it fills the selected cells evenly. Seven values in eight cells leave the last one.
-size_t CountFilled(size_t cells, size_t pieces) { return cells % pieces == 0 ? cells : std::min(cells, pieces); }
-
-// Columns with text below their heading say where it stands. Those of an empty form don't say it yet.
-std::set<int> FindFilledColumns(TDocFiles& doc, const TTable& table) {
-  std::set<int> columns;
-  for (const TTable::TCell& cell : table.Cells) {
-    if (cell.Row > 0 && !doc.IsRowEnd(cell.First) && !IsFragmentEmpty(GetCellText(doc, cell.First)))
-      columns.insert(cell.Index);
-  }
-  return columns;
-}
-
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
-struct TCopiedRow {
-  TRowFormat Format;
-  std::vector<TCellText> Cells;
-  std::vector<std::u16string> Texts;  // the same as plain text
-  int Across = -1;                    // the cell that went on beyond the copied columns
-};
-struct TGrid {
-  int Rows, Columns;  // of the widest row
-};
-
-// --- What was copied
-
-std::vector<TCopiedRow> RowsOfValues(const TPastedContent& content) {
-  TPasteData value = content.Data;
-  std::vector<TCopiedRow> rows;
-  for (const std::vector<std::u16string>& texts : content.Values) {
-    TCopiedRow& row = rows.emplace_back();
-    for (const std::u16string& text : texts) {
-      value.Text = text;
-      row.Cells.push_back({value});
-      row.Format.Cells.emplace_back().RightEdge = static_cast<int32_t>(row.Cells.size());  // all are as wide
-    }
-  }
-  return rows;
-}
-
-TGrid CopiedGrid(const TPastedContent& content) {
-  if (!content.Values.empty())
-    return {static_cast<int>(content.Values.size()), static_cast<int>(content.Values[0].size())};
-  const TList<TTableRow*> rows = content.Text.Doc->GetTableRows(0);
-  return {rows.Count(), (*std::ranges::max_element(rows, {}, &TTableRow::CellCount))->CellCount()};
-}
-
-size_t CountCopiedCells(const TPastedContent& content) {
-  if (!content.Values.empty()) return content.Values.size() * content.Values[0].size();
-  return static_cast<size_t>(std::ranges::count_if(content.Text.Doc->GetTable(0).Cells, [&](const TTable::TCell& cell) {
-    return !cell.Continuation && !content.Text.Doc->IsRowEnd(cell.First);
-  }));
-}
-
-TValues CopiedTexts(const TPastedContent& content) {
-  if (!content.Values.empty() || !content.Text.Doc || !content.Text.Doc->IsInTable(0)) return content.Values;
-  const TTable& table = content.Text.Doc->GetTable(0);
-  TValues texts(table.Rows.size());
-  for (const TTable::TCell& cell : table.Cells) {
-    if (!content.Text.Doc->IsRowEnd(cell.First))
-      texts[static_cast<size_t>(cell.Row)].push_back(GetTextOfCell(*content.Text.Doc, cell.First));
-  }
-  return texts;
-}
-
-// By row: whether a spreadsheet gave it no text at all. Such rows leave titles as they are.
-std::vector<bool> FindBlankRows(const TPastedContent& content) {
-  std::vector<bool> blank;
-  if (!content.Filling) return blank;
-  for (const auto& row : CopiedTexts(content)) blank.push_back(std::ranges::all_of(row, &std::u16string::empty));
-  return blank;
-}
-
 // --- The cells there
-
-// Those that no merge hides.
-std::vector<TTable::TCell> GetOpenCells(TDocFiles& doc) {
-  std::vector<TTable::TCell> cells;
-  for (const int index : GetSelectedCells(doc)) {
-    const TTable::TCell& cell = doc.GetTable(GetFirstSelectedPar(doc)).Cells[static_cast<size_t>(index)];
-    if (!cell.Continuation) cells.push_back(cell);
-  }
-  return cells;
-}
 
 // The first row with text that isn't selected where the copied cells would go, from the given paragraph's on. What a
 // spreadsheet brings too, such as the same headings, isn't in the way.
@@ -242,49 +137,6 @@ void ClearCellsBeyond(TDocFiles& doc, int table, const TGrid& copied) {
   PlaceCaret(doc, caret);
 }
 
-bool HasText(TDocFiles& doc, const TTableDraft::TRow& row, int cell, const std::u16string& text) {
-  const TTableDraft::TParRef& par = row.Texts[static_cast<size_t>(cell)].Pars[0];
-  return par.Kind == TTableDraft::TParRef::Itself && GetTextOfCell(doc, par.Par) == text;
-}
-
-// The selected cells that take these lines. Titles, which go on beyond the selected columns, stay as they are: blank
-// lines that come upon them are left out. Only what has text for the titles too replaces them.
-template <class TLine>
-std::vector<TTable::TCell> GetCellsFor(TDocFiles& doc, std::vector<TLine>& lines, const std::vector<bool>& blank) {
-  const std::vector<TTable::TCell> cells = GetOpenCells(doc);
-  const auto columns = GetSelectedColumns(doc);
-  std::vector<TTable::TCell> own;
-  std::vector<bool> titles;  // by selected row
-  for (size_t i = 0; i < cells.size(); i++) {
-    const TRowFormat& row = *doc.GetTableRow(cells[i].First);
-    const int32_t left = row.CellLeft(cells[i].Index), right = row.CellRight(cells[i].Index);
-    const bool across = std::ranges::any_of(columns, [&](const auto& column) {
-      return WidthDiff(left, column.second) < 0 && WidthDiff(right, column.first) > 0 &&
-             (WidthDiff(left, column.first) < 0 || WidthDiff(right, column.second) > 0);
-    });
-    if (i == 0 || cells[i].Row != cells[i - 1].Row) titles.push_back(true);
-    if (across) continue;
-    titles.back() = false;
-    own.push_back(cells[i]);
-  }
-  if (own.empty() || own.size() == cells.size()) return cells;
-
-  const auto rows = static_cast<size_t>(std::ranges::count(titles, false));
-  const auto firstOwn = static_cast<size_t>(std::ranges::find(titles, false) - titles.begin());
-  for (size_t first = 0; first <= firstOwn && first + lines.size() <= titles.size(); first++) {
-    std::vector<TLine> kept;
-    bool fits = first + lines.size() > firstOwn;
-    for (size_t i = 0; i < lines.size(); i++) fits &= !titles[first + i] || (i < blank.size() && blank[i]);
-    if (!fits) continue;
-    for (size_t i = 0; i < lines.size(); i++) {
-      if (!titles[first + i]) kept.push_back(std::move(lines[i]));
-    }
-    lines = std::move(kept);
-    return own;
-  }
-  return lines.size() <= rows ? own : cells;
-}
-
 // By row: tab stops that keep its cells in their columns, and amounts under each other.
 std::vector<int> MakeTabsOfRows(TDocFiles& doc, const TPastedContent& content) {
   std::vector<int> tabs;
@@ -338,115 +190,6 @@ bool TakeValuesOfLines(TPastedContent& content, size_t selected) {
   return true;
 }
 
-// --- Columns of another table
-
-// Copied cells that went on beyond the copied columns: of their width, only the part in these is new.
-void FindCellsAcross(std::vector<TCopiedRow>& rows) {
-  const auto widthOf = [](const TCopiedRow& row) { return row.Format.Cells.back().RightEdge - row.Format.LeftEdge; };
-  const int32_t width = widthOf(*std::ranges::min_element(rows, {}, widthOf));
-  for (TCopiedRow& row : rows) {
-    const int32_t beyond = WidthDiff(widthOf(row), width);
-    const int count = std::min(row.Format.CellCount(), static_cast<int>(row.Texts.size()));
-    for (int c = 0; beyond > 0 && row.Across < 0 && c < count; c++) {
-      if (WidthDiff(CellWidth(row.Format, c), beyond) > 0) row.Across = c;
-    }
-    if (row.Across < 0) ScaleRow(row.Format, row.Format.LeftEdge, widthOf(row), width);
-    for (int c = row.Across; c >= 0 && c < row.Format.CellCount(); c++)
-      row.Format.Cells[static_cast<size_t>(c)].RightEdge -= beyond;
-  }
-}
-
-// Answers where the copied cells went. What went across and stands in the row already isn't said twice; and where
-// nothing else is to be said, a cell that lies across the place grows.
-int InsertCopied(TDocFiles& doc, TTableDraft::TRow& row, int32_t edge, TCopiedRow& copied) {
-  int index = CellBehind(row, edge);
-  const bool inside = index < row.CellCount() && WidthDiff(edge, row.CellLeft(index)) > 0;
-  int across = inside ? index : -1;
-  for (int c = 0; copied.Across >= 0 && c < row.CellCount(); c++) {
-    std::u16string& text = copied.Texts[static_cast<size_t>(copied.Across)];
-    if (GetTextOfCell(doc, row.Text(c).Pars[0].Par) != text) continue;
-    text.clear();
-    copied.Cells[static_cast<size_t>(copied.Across)] = {};
-    if (!inside && (c == index || c == index - 1)) across = c;
-  }
-  TRowFormat& from = copied.Format;
-  if (across >= 0 && std::ranges::all_of(copied.Texts, &std::u16string::empty)) {
-    row.MoveEdges(across, from.Cells.back().RightEdge - from.LeftEdge);
-    copied.Cells.clear();
-    return index;
-  }
-  if (inside && row.CellCount() + from.CellCount() < TRowFormat::MaxCells) {  // it parts, so that columns stay columns
-    PartCell(row, index, edge);
-    index++;
-  }
-  JoinCellPadding(from, row, std::max(0, index - 1));
-  for (int c = 0; c < from.CellCount(); c++) {
-    row.InsertCell(index + c, {}, row.Text(std::max(0, index + c - 1)).Blank(), CellWidth(from, c));
-    TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
-  }
-  return index;
-}
-
-// The rows above and below the copied ones, which come to the given one, get empty cells, lest theirs leave the
-// columns.
-void AddEmptyRows(std::vector<TCopiedRow>& copied, size_t first, const TTable& table, int32_t edge) {
-  const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
-  const TRowFormat columns = std::ranges::max_element(copied, {}, countCells)->Format;
-  std::vector<TCopiedRow> all;
-  for (size_t i = 0; i < std::max(first + copied.size(), table.Rows.size()); i++) {
-    if (i >= first && i < first + copied.size()) {
-      all.push_back(std::move(copied[i - first]));
-      continue;
-    }
-    const TRowFormat& row = *table.Rows[i].Row;
-    TTableCell look = row.Cells[static_cast<size_t>(std::min(CellBehind(row, edge), row.CellCount() - 1))];
-    look.VMerged = look.VMergeFirst = false;
-    TCopiedRow& empty = all.emplace_back();
-    empty.Format = columns;
-    for (TTableCell& cell : empty.Format.Cells) TakeLook(cell, look);
-    empty.Texts.resize(columns.Cells.size());
-    empty.Cells.resize(columns.Cells.size());
-  }
-  copied = std::move(all);
-}
-
-size_t IndexOf(const TTable& table, const TTable::TCell& cell) {
-  return static_cast<size_t>(table.Rows[static_cast<size_t>(cell.Row)].FirstCell + cell.Index);
-}
-
-constexpr int BesideTitle = -2;  // in a row that has fewer pieces than others: nothing is left there
-
-// Which piece each selected cell takes, -1 for none. Several rows of several cells stay rows.
-std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, const std::vector<int>& columns) {
-  std::vector<std::pair<int, int>> places;  // row and column within the selection
-  int height = 0, width = 0;
-  for (size_t i = 0; i < cells.size(); i++) {
-    const bool begins = i == 0 || cells[i].Row != cells[i - 1].Row;
-    if (begins) height++;
-    places.emplace_back(height - 1, begins ? 0 : places.back().second + 1);
-    width = std::max(width, places.back().second + 1);
-  }
-  const int rows = static_cast<int>(columns.size()), widest = std::ranges::max(columns);
-  const int pieces = std::accumulate(columns.begin(), columns.end(), 0);
-  const bool inRows = rows > 1 && widest > 1 && width > 1, evenly = height % rows == 0 && width % widest == 0;
-  const size_t filled = CountFilled(cells.size(), static_cast<size_t>(pieces));
-  std::vector<int> matches;
-  for (size_t i = 0; i < cells.size(); i++) {
-    auto [row, column] = places[i];
-    if (inRows && evenly) {
-      row %= rows;
-      column %= widest;
-    }
-    if (!inRows)
-      matches.push_back(i < filled ? static_cast<int>(i) % pieces : -1);
-    else if (row < rows && column < columns[static_cast<size_t>(row)])
-      matches.push_back(std::accumulate(columns.begin(), columns.begin() + row, column));
-    else
-      matches.push_back(row < rows && column < widest ? BesideTitle : -1);
-  }
-  return matches;
-}
-
 class TCellPaster {
  public:
   TCellPaster(TDocFiles& doc, TPastedContent& content, TPaster& paster)
@@ -456,41 +199,19 @@ class TCellPaster {
 
  private:
   TDoc& Copied() const { return *content_.Text.Doc; }
-  std::vector<TCopiedRow> CopiedRows();
 
   void PasteAsLines();
   void AddRowsAbove(int table, int row, int count, int like);
   void AddRowsToFill(int inTheWay);
-  void AppendRows(int table, size_t count);
   void PasteBeyondCells(bool fromOne);
   void PasteCells();
-  void PasteNewColumns();
   int LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& columns, const std::vector<int32_t>& from,
                  TCopiedRow& copied);
-  void FillCellsWithCells();
-  void FillCellsWithParagraphs();
-  void FillRows(int table, size_t first, const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied);
 
   TDocFiles& doc_;
   TPastedContent& content_;
   TPaster& paster_;
 };
-
-std::vector<TCopiedRow> TCellPaster::CopiedRows() {
-  if (!content_.Values.empty()) return RowsOfValues(content_);
-  const TTable table = Copied().GetTable(0);
-  FitTableRowsToWidth(Copied().GetTableRows(0), GetRoomForTable(doc_), false);
-  std::vector<TCopiedRow> rows;
-  for (const TTable::TRow& row : table.Rows) rows.push_back({*row.Row, {}});
-  for (const TTable::TCell& cell : table.Cells) {
-    if (Copied().IsRowEnd(cell.First)) continue;
-    TCopiedRow& row = rows[static_cast<size_t>(cell.Row)];
-    const TTableCell& look = row.Format.Cells[static_cast<size_t>(cell.Index)];
-    row.Cells.push_back(
-        {.From = TParBlock{cell.First, cell.Last}, .Ground = GetGround(Copied().Pars[cell.Last]->Format, &look)});
-  }
-  return rows;
-}
 
 // --- Which way
 
@@ -577,7 +298,7 @@ void TCellPaster::PasteAtCell(TPasteMode mode) {
     if (mode == pmNewRows)
       PasteRows(doc_, content_);
     else if (mode == pmNewColumns && content_.Values.empty())
-      PasteNewColumns();
+      PasteNewColumns(doc_, content_, paster_);
     else
       PasteCells();
   }
@@ -597,7 +318,8 @@ void TCellPaster::PasteOverCells() {
                          bounds.End == doc_.GetRowRange(bounds.End.Par).End;
   if (!content_.IsWholeTable()) {
     if (doc_.InSameCell(bounds.Start.Par, bounds.End.Par)) return paster_.PasteIntoRanges();
-    if (!TakeValuesOfLines(content_, GetOpenCells(doc_).size())) return FillCellsWithParagraphs();
+    if (!TakeValuesOfLines(content_, GetOpenCells(doc_).size()))
+      return FillSelectedWithParagraphs(doc_, content_, paster_);
   }
   if (wholeRows && AreRows(content_.Data.Cells) && !content_.Filling) {  // rows take the place of rows
     std::set<const TTableRow*> replaced;
@@ -625,7 +347,7 @@ void TCellPaster::PasteOverCells() {
     if (all) ClearCellsBeyond(doc_, table, copied);
     return;
   } else {
-    FillCellsWithCells();
+    FillSelectedWithCells(doc_, content_, paster_);
   }
   const bool shorter = doc_.NormalizeTable(table);
   PlaceCaret(doc_, shorter ? TDocPos{table, 0} : place);
@@ -644,40 +366,6 @@ void TCellPaster::PasteBeyondCells(bool fromOne) {
     PlaceCaret(doc_, {par, 0});
   }
   PasteAtCell(pmCells);
-}
-
-// Each copied row goes to the cells from its index on.
-void TCellPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
-                           const std::vector<TCopiedRow>& copied) {
-  const TTable now = doc_.GetTable(table);
-  const std::set<int> filled = FindFilledColumns(doc_, now);
-  std::vector<TFill> fills;
-  std::vector<TCellRef> empty;  // what looks like a number beside them is none of theirs
-  for (size_t row = 0; row < copied.size() && first + row < now.Rows.size(); row++) {  // one that showed nothing went
-    const TTable::TRow& place = now.Rows[first + row];
-    const std::vector<TCellText>& texts = copied[row].Cells;
-    if (indexes[row] + std::ssize(texts) > place.Row->CellCount()) continue;
-    for (size_t i = 0; i < texts.size(); i++) {
-      const size_t cell = static_cast<size_t>(place.FirstCell + indexes[row]) + i;
-      if (texts[i].IsThere) continue;
-      fills.push_back({cell, &texts[i], !content_.Filling, !filled.contains(now.Cells[cell].Index)});
-      if (!texts[i].From && !content_.Filling)
-        empty.push_back({static_cast<int>(first + row), indexes[row] + static_cast<int>(i)});
-    }
-  }
-  FillCells(doc_, content_, paster_, table, std::move(fills));
-  LeaveUncounted(doc_, table, empty);
-}
-
-void TCellPaster::AppendRows(int table, size_t count) {
-  TTableDraft draft(doc_, table);
-  const int end = draft.RowCount();
-  if (count <= static_cast<size_t>(end)) return;
-  const TTableBands bands(draft);
-  draft.AddRows(end - 1, end, count - static_cast<size_t>(end));
-  if (content_.Filling) ShareHeight(draft, end - 1, static_cast<int>(count) - end + 1);
-  bands.Paint(draft);
-  draft.WriteAsItIs();
 }
 
 // --- At the caret
@@ -744,7 +432,7 @@ int TCellPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& 
 void TCellPaster::PasteCells() {
   const std::vector<bool> blank = FindBlankRows(content_);
   TValues texts = CopiedTexts(content_);
-  std::vector<TCopiedRow> copied = CopiedRows();
+  std::vector<TCopiedRow> copied = CopiedRows(doc_, content_);
   for (size_t i = 0; i < copied.size(); i++) copied[i].Texts = std::move(texts[i]);
   const TTable before = doc_.GetTable(doc_.Caret.Par);
   const TTable::TCell start = before.CellAt(doc_.Caret.Par);
@@ -761,7 +449,7 @@ void TCellPaster::PasteCells() {
   const TEdges from = EdgesFrom(widest, 0, count);
   TEdges columns = EdgesFrom(like, CellBehind(like, edge), count);
   columns[0] = edge;
-  AppendRows(before.First, first + copied.size());
+  AppendRows(doc_, content_, before.First, first + copied.size());
   TTableDraft draft(doc_, before.First);
   std::vector<int> indexes;
   for (size_t i = 0; i < copied.size(); i++) {
@@ -788,148 +476,7 @@ void TCellPaster::PasteCells() {
   }
   if (content_.Filling && std::ssize(columns) <= count) WidenRows(draft, columns.back());
   draft.Write();
-  FillRows(before.First, first, indexes, copied);
-}
-
-// --- As new columns. These go through the whole table, whichever row the caret is in. Lower ones begin in this row.
-
-void TCellPaster::PasteNewColumns() {
-  TValues texts = CopiedTexts(content_);
-  std::vector<TCopiedRow> copied = CopiedRows();
-  for (size_t i = 0; i < copied.size(); i++) copied[i].Texts = std::move(texts[i]);
-  FindCellsAcross(copied);
-
-  const TTable before = doc_.GetTable(doc_.Caret.Par);
-  const TTable::TCell& caret = before.CellAt(doc_.Caret.Par);
-  int32_t edge = before.Rows[static_cast<size_t>(caret.Row)].Row->CellLeft(caret.Index);
-  for (const TTable::TRow& row : before.Rows) {  // whose rows needn't begin at the same place
-    if (caret.Index == 0) edge = std::min(edge, row.Row->LeftEdge);
-  }
-  // The title over this table goes over them, too, where they bring none.
-  const TTable::TRow& top = before.Rows[0];
-  const bool bringTitle = copied[0].Across >= 0;
-  const bool underTitle = !bringTitle && copied.size() < before.Rows.size() && top.Row->CellCount() == 1 &&
-                          before.Rows[1].Row->CellCount() > 1;
-  const bool areLower = !bringTitle && copied.size() + underTitle < before.Rows.size();
-  AddEmptyRows(copied, static_cast<size_t>(std::max<int>(underTitle, areLower ? caret.Row : 0)), before, edge);
-  if (underTitle) {
-    TCopiedRow& title = copied[0];
-    title.Format.Cells.erase(title.Format.Cells.begin(), title.Format.Cells.end() - 1);
-    title.Cells.resize(1);
-    title.Texts = {GetTextOfCell(doc_, before.Cells[static_cast<size_t>(top.FirstCell)].First)};
-    title.Across = 0;
-  }
-  for (size_t i = 0; i < copied.size(); i++) {
-    const int count = before.Rows[std::min(i, before.Rows.size() - 1)].Row->CellCount();
-    if (count + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
-  }
-  AppendRows(before.First, copied.size());
-  TTableDraft draft(doc_, before.First);
-  const TTableFrame frame(draft);
-  std::vector<int> indexes;
-  for (size_t i = 0; i < copied.size(); i++)
-    indexes.push_back(InsertCopied(doc_, draft.Row(static_cast<int>(i)), edge, copied[i]));
-  frame.Settle(draft);
-  draft.Write();
-  FillRows(before.First, 0, indexes, copied);
-}
-
-// --- Into the selected cells. When there are more of them than pieces, the pieces begin again; of paragraphs that are
-// more than the cells, the last cell takes the rest.
-
-void TCellPaster::FillCellsWithCells() {
-  const TGrid copied = CopiedGrid(content_);
-  const bool isBlock = copied.Rows > 1 && copied.Columns > 1;
-  std::vector<std::pair<TTableCell, TCellText>> pieces;
-  const std::vector<bool> blank = FindBlankRows(content_);
-  std::vector<TCopiedRow> rows = CopiedRows();
-  std::vector<TTable::TCell> cells = GetCellsFor(doc_, rows, blank);
-  std::vector<int> columns;
-  for (TCopiedRow& row : rows) {
-    const size_t before = pieces.size();
-    if (!cells.empty()) JoinCellPadding(row.Format, *doc_.GetTableRow(cells[0].First), cells[0].Index);
-    for (size_t c = 0; c < row.Cells.size(); c++) {
-      const TTableCell& look = row.Format.Cells[c];  // a line of cells comes without those that a merge hides
-      if (isBlock || !look.IsMergeContinuation()) pieces.emplace_back(look, std::move(row.Cells[c]));
-    }
-    columns.push_back(static_cast<int>(pieces.size() - before));
-  }
-  if (pieces.empty()) return;
-  if (pieces.size() > cells.size()) cells = GetOpenCells(doc_);
-  const std::vector<int> matches = MatchPieces(cells, columns);
-  const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
-  const std::set<int> filled = FindFilledColumns(doc_, doc_.GetTable(table));
-  TRowFormats formats;
-  std::vector<TFill> fills;
-  const TCellText nothing;
-  for (size_t i = 0; i < cells.size(); i++) {
-    const size_t place = IndexOf(doc_.GetTable(table), cells[i]);
-    if (matches[i] == BesideTitle) fills.push_back({place, &nothing});
-    if (matches[i] < 0) continue;
-    auto& [from, text] = pieces[static_cast<size_t>(matches[i])];
-    TTableCell look = from;
-    TTableRow* row = doc_.GetTableRow(cells[i].First);
-    if (formats.empty() || formats.back().first != row) formats.emplace_back(row, *row);
-    TTableCell& cell = formats.back().second.Cells[static_cast<size_t>(cells[i].Index)];
-    look.VMerged = cell.VMerged;  // merges belong to the grid, not to what fills it
-    look.VMergeFirst = cell.VMergeFirst;
-    if (!content_.Filling) TakeLook(cell, look);
-    text.Replaces = true;
-    fills.push_back({place, &text, !content_.Filling, !filled.contains(cells[i].Index)});
-  }
-  FillCells(doc_, content_, paster_, table, std::move(fills));
-  doc_.FormatTableRows(table, std::move(formats));
-}
-
-// Values that are separated by tabs, as a spreadsheet gives them, count one by one.
-void TCellPaster::FillCellsWithParagraphs() {
-  const bool areWords = content_.Text.Doc && AreWords(content_.Describe(Copied()), {});
-  if (content_.Text.Doc) {
-    const TFragment all = Copied().GetMainTextRange();
-    bool tabs = true;
-    for (int par = 0; par <= all.End.Par; par++)
-      tabs &= Copied().Pars[par]->GetText().find(scTab) != std::u16string::npos;
-    for (int par = all.End.Par; tabs && par >= 0; par--) {
-      const std::u16string text = Copied().Pars[par]->GetText();
-      for (int32_t at = static_cast<int32_t>(text.size()); at-- > 0;) {
-        if (text[static_cast<size_t>(at)] == scTab) Copied().ReplaceText(MakeCharFragment(par, at), u"\r");
-      }
-    }
-    if (tabs) content_.Data.Data = content_.Piece(Copied().GetMainTextRange()).Data;
-  } else if (const std::vector<TPasteData> lines = content_.Paragraphs();
-             std::all_of(lines.begin(), lines.end(),
-                         [](auto& line) { return line.Text.find(u'\t') != std::u16string::npos; })) {
-    std::replace(content_.Data.Text.begin(), content_.Data.Text.end(), u'\t', u'\r');
-  }
-  // Pieces that hold tables are read one by one, as their text alone can go into cells.
-  const bool areRead = !content_.Text.Doc || Copied().TableRows.Count() > 0;
-  const auto listTexts = [&](size_t most) {
-    std::vector<TCellText> texts;
-    if (areRead) {
-      for (const TPasteData& piece : content_.Paragraphs(most)) texts.push_back({.Data = piece, .AreWords = areWords});
-      return texts;
-    }
-    for (const TParBlock& place : content_.PlacesOfParagraphs(most)) {
-      const TDocColor ground = GetGround(Copied(), place.First);
-      texts.push_back({.From = place,
-                       .Ground = ground == PaperGround ? content_.Ground : ground,
-                       .Replaces = true,
-                       .AreWords = areWords});
-    }
-    return texts;
-  };
-  std::vector<TCellText> texts = listTexts(SIZE_MAX);
-  std::vector<bool> blank;
-  for (const TCellText& text : texts)
-    blank.push_back(text.From ? IsBlank(*Copied().Pars[text.From->First])
-                              : text.Data.Text.empty() && text.Data.Data.empty());
-  const std::vector<TTable::TCell> cells = GetCellsFor(doc_, texts, blank);
-  if (texts.size() > cells.size()) texts = listTexts(cells.size());
-  const TTable& table = doc_.GetTable(GetFirstSelectedPar(doc_));
-  std::vector<TFill> fills;
-  for (size_t i = 0; i < CountFilled(cells.size(), texts.size()); i++)
-    fills.push_back({IndexOf(table, cells[i]), &texts[i % texts.size()]});
-  FillCells(doc_, content_, paster_, table.First, std::move(fills));
+  FillRows(doc_, content_, paster_, before.First, first, indexes, copied);
 }
 
 }  // namespace

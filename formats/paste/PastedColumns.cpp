@@ -1,0 +1,124 @@
+#include "formats/paste/PastedColumns.h"
+
+#include <algorithm>
+
+#include "document/model/CellPadding.h"
+#include "editing/tables/TableFrame.h"
+#include "formats/paste/CellEdges.h"
+#include "formats/paste/CopiedCells.h"
+#include "formats/paste/Paster.h"
+
+namespace {
+
+// Copied cells that went on beyond the copied columns: of their width, only the part in these is new.
+void FindCellsAcross(std::vector<TCopiedRow>& rows) {
+  const auto widthOf = [](const TCopiedRow& row) { return row.Format.Cells.back().RightEdge - row.Format.LeftEdge; };
+  const int32_t width = widthOf(*std::ranges::min_element(rows, {}, widthOf));
+  for (TCopiedRow& row : rows) {
+    const int32_t beyond = WidthDiff(widthOf(row), width);
+    const int count = std::min(row.Format.CellCount(), static_cast<int>(row.Texts.size()));
+    for (int c = 0; beyond > 0 && row.Across < 0 && c < count; c++) {
+      if (WidthDiff(CellWidth(row.Format, c), beyond) > 0) row.Across = c;
+    }
+    if (row.Across < 0) ScaleRow(row.Format, row.Format.LeftEdge, widthOf(row), width);
+    for (int c = row.Across; c >= 0 && c < row.Format.CellCount(); c++)
+      row.Format.Cells[static_cast<size_t>(c)].RightEdge -= beyond;
+  }
+}
+
+// Answers where the copied cells went. What went across and stands in the row already isn't said twice; and where
+// nothing else is to be said, a cell that lies across the place grows.
+int InsertCopied(TDocFiles& doc, TTableDraft::TRow& row, int32_t edge, TCopiedRow& copied) {
+  int index = CellBehind(row, edge);
+  const bool inside = index < row.CellCount() && WidthDiff(edge, row.CellLeft(index)) > 0;
+  int across = inside ? index : -1;
+  for (int c = 0; copied.Across >= 0 && c < row.CellCount(); c++) {
+    std::u16string& text = copied.Texts[static_cast<size_t>(copied.Across)];
+    if (GetTextOfCell(doc, row.Text(c).Pars[0].Par) != text) continue;
+    text.clear();
+    copied.Cells[static_cast<size_t>(copied.Across)] = {};
+    if (!inside && (c == index || c == index - 1)) across = c;
+  }
+  TRowFormat& from = copied.Format;
+  if (across >= 0 && std::ranges::all_of(copied.Texts, &std::u16string::empty)) {
+    row.MoveEdges(across, from.Cells.back().RightEdge - from.LeftEdge);
+    copied.Cells.clear();
+    return index;
+  }
+  if (inside && row.CellCount() + from.CellCount() < TRowFormat::MaxCells) {  // it parts, so that columns stay columns
+    PartCell(row, index, edge);
+    index++;
+  }
+  JoinCellPadding(from, row, std::max(0, index - 1));
+  for (int c = 0; c < from.CellCount(); c++) {
+    row.InsertCell(index + c, {}, row.Text(std::max(0, index + c - 1)).Blank(), CellWidth(from, c));
+    TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
+  }
+  return index;
+}
+
+// The rows above and below the copied ones, which come to the given one, get empty cells, lest theirs leave the
+// columns.
+void AddEmptyRows(std::vector<TCopiedRow>& copied, size_t first, const TTable& table, int32_t edge) {
+  const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
+  const TRowFormat columns = std::ranges::max_element(copied, {}, countCells)->Format;
+  std::vector<TCopiedRow> all;
+  for (size_t i = 0; i < std::max(first + copied.size(), table.Rows.size()); i++) {
+    if (i >= first && i < first + copied.size()) {
+      all.push_back(std::move(copied[i - first]));
+      continue;
+    }
+    const TRowFormat& row = *table.Rows[i].Row;
+    TTableCell look = row.Cells[static_cast<size_t>(std::min(CellBehind(row, edge), row.CellCount() - 1))];
+    look.VMerged = look.VMergeFirst = false;
+    TCopiedRow& empty = all.emplace_back();
+    empty.Format = columns;
+    for (TTableCell& cell : empty.Format.Cells) TakeLook(cell, look);
+    empty.Texts.resize(columns.Cells.size());
+    empty.Cells.resize(columns.Cells.size());
+  }
+  copied = std::move(all);
+}
+
+}  // namespace
+
+void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
+  TValues texts = CopiedTexts(content);
+  std::vector<TCopiedRow> copied = CopiedRows(doc, content);
+  for (size_t i = 0; i < copied.size(); i++) copied[i].Texts = std::move(texts[i]);
+  FindCellsAcross(copied);
+
+  const TTable before = doc.GetTable(doc.Caret.Par);
+  const TTable::TCell& caret = before.CellAt(doc.Caret.Par);
+  int32_t edge = before.Rows[static_cast<size_t>(caret.Row)].Row->CellLeft(caret.Index);
+  for (const TTable::TRow& row : before.Rows) {  // whose rows needn't begin at the same place
+    if (caret.Index == 0) edge = std::min(edge, row.Row->LeftEdge);
+  }
+  // The title over this table goes over them, too, where they bring none.
+  const TTable::TRow& top = before.Rows[0];
+  const bool bringTitle = copied[0].Across >= 0;
+  const bool underTitle = !bringTitle && copied.size() < before.Rows.size() && top.Row->CellCount() == 1 &&
+                          before.Rows[1].Row->CellCount() > 1;
+  const bool areLower = !bringTitle && copied.size() + underTitle < before.Rows.size();
+  AddEmptyRows(copied, static_cast<size_t>(std::max<int>(underTitle, areLower ? caret.Row : 0)), before, edge);
+  if (underTitle) {
+    TCopiedRow& title = copied[0];
+    title.Format.Cells.erase(title.Format.Cells.begin(), title.Format.Cells.end() - 1);
+    title.Cells.resize(1);
+    title.Texts = {GetTextOfCell(doc, before.Cells[static_cast<size_t>(top.FirstCell)].First)};
+    title.Across = 0;
+  }
+  for (size_t i = 0; i < copied.size(); i++) {
+    const int count = before.Rows[std::min(i, before.Rows.size() - 1)].Row->CellCount();
+    if (count + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
+  }
+  AppendRows(doc, content, before.First, copied.size());
+  TTableDraft draft(doc, before.First);
+  const TTableFrame frame(draft);
+  std::vector<int> indexes;
+  for (size_t i = 0; i < copied.size(); i++)
+    indexes.push_back(InsertCopied(doc, draft.Row(static_cast<int>(i)), edge, copied[i]));
+  frame.Settle(draft);
+  draft.Write();
+  FillRows(doc, content, paster, before.First, 0, indexes, copied);
+}
