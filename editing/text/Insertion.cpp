@@ -26,6 +26,7 @@
 #include "editing/text/CaretScope.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/FontChoice.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/text/NumberLook.h"
@@ -168,6 +169,8 @@ void PartPar(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TContent 
   const bool isNew = behind && pos.Offset > 0;
   if (!isNew) SetFold(*last, GetFold(par));
   (isNew ? pars[0] : last)->Flags |= par.Flags & pfFolded;
+  last->Flags |= par.Flags & pfEndsForOthers;
+  if (pos.Offset == 0) last->Flags |= par.Flags & pfCameWithOthers;
   doc.ReplacePars(pos.Par, 1, std::move(pars));
 }
 

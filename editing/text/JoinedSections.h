@@ -21,9 +21,9 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use);
 bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range);
 
 // On the last paragraph of a section that ends there only because other pages have come into its text, or were copied
-// with it into the clip notes; and on an empty one that was added for what came, behind a table or in the place of a
-// page break. They join the flags of TParFlag.
-enum TSectionEndFlag : uint32_t { pfEndsForOthers = 0x10000, pfAddedForOthers = 0x20000 };
+// with it into the clip notes; on an empty one that was added for what came, behind a table or in the place of a page
+// break; and on the first one of text that came with such pages behind it. They join the flags of TParFlag.
+enum TSectionEndFlag : uint32_t { pfEndsForOthers = 0x10000, pfAddedForOthers = 0x20000, pfCameWithOthers = 0x2 };
 
 // When they have gone, the text is one section again. Made before they go: sections that came with pages like those of
 // the text are still there.

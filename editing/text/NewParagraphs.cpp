@@ -26,7 +26,7 @@ TParList CopyPars(TDocEditing& doc, int first, int last) {
     copy->Content = doc.Pars[p]->Content;
     copy->Format = doc.Pars[p]->Format;
     copy->Flags |= doc.Pars[p]->Flags & (pfFolded | pfMapSelected | uint32_t{pfPartedBreak} | pfEndsForOthers |
-                                         pfAddedForOthers | pfBeginning | pfFold);
+                                         pfAddedForOthers | pfCameWithOthers | pfBeginning | pfFold);
   }
   return pars;
 }

@@ -16,6 +16,7 @@
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/text/MoveKeepingPages.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
@@ -578,7 +579,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 
   TPagesAround around{.Headers = GetShownHeaders(doc)};
-  if (goesOn && place.HasTextBefore) around.Parts.insert(FindTextInFront(content, coming));
+  around.GoesOn = goesOn && place.HasTextBefore;
+  if (around.GoesOn) around.Parts.insert(FindTextInFront(content, coming));
   around.EndsForPlace = endsAlone && place.HasTextBefore && coming.HasPages() && !coming.EndsWithText;
   around.EndsAsContent = (place.EndsText || replacesEnd) && coming.HasPages() && coming.EndsWithText == inNotes;
   if (around.EndsAsContent) {
@@ -676,6 +678,18 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   around.LosesHeaders = losesHeaders;
   around.Parts.merge(parts);
   return around;
+}
+
+void JoinPagesInFront(TDocFiles& doc, int par) {
+  if (par == 0 || !doc.Pars[par]->Has(pfCameWithOthers)) return;
+  doc.UpdateSectionRanges();
+  TSection& section = *doc.GetSection(par);
+  const int last = section.LastPar;
+  if (section.FirstPar != par || !doc.Pars[last]->Has(pfEndsForOthers) || !SharePaper(doc, par - 1, par)) return;
+  TSection& front = *doc.GetSection(par - 1);
+  if (!ShowSameHeaders(doc, front, *doc.GetSection(last + 1))) return;
+  doc.JoinSections(section, front);
+  if (doc.GetParLength(par - 1) == 1 && !doc.IsInTable(par)) doc.DeleteText(doc.GetParRange(par - 1));
 }
 
 bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {

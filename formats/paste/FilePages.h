@@ -10,6 +10,7 @@
 struct TPagesAround {
   TShownHeaders Headers;       // which the sections are to show afterwards
   bool EndsAsContent = false;  // nothing follows: the document is to end with the pages of what comes in
+  bool GoesOn = false;         // text with whole sections behind it comes into that of the place
   bool EndsForPlace = false;   // in the place of an empty line that only ended its section
   // Text that ends with them only because others follow it, or in the clip notes, because a part was copied.
   std::set<const TSection*> Parts{};
@@ -26,6 +27,10 @@ struct TPagesOrigin {
 // Text is about to come in at the caret. Whole sections of it bring their pages: they get breaks round them, and what
 // stands there keeps its pages and begins as it did. Other text has those of the place.
 TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& origin);
+
+// Whole sections have come in front of this paragraph. Text that came there with the pages behind it, and is alone with
+// them now, goes on with those in front when they show the same headers: it is back at its place.
+void JoinPagesInFront(TDocFiles& doc, int par);
 
 // Whether even pages have headers of their own holds for a whole document: both sides keep those that they show.
 void FaceAlike(TDocFiles& doc, TDoc& content);

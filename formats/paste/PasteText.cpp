@@ -316,6 +316,7 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   if (const int par = doc_.Caret.Par;
       around_.EndsForPlace && doc_.GetParLength(par) == 1 && doc_.Pars[par]->GetSectionBreak())
     doc_.DeleteText(doc_.GetParRange(par));
+  if (doc_.Caret.Offset == 0) JoinPagesInFront(doc_, doc_.Caret.Par);
   // Who writes on does so behind what he has pasted, not in the next paragraph.
   if (const TDocPos& caret = doc_.Caret; arrived.StandsBelow && !content_.Data.Select && caret.Offset == 0 &&
                                          caret.Par > 0 && doc_.Pars[caret.Par - 1]->EndsWithMark(scParEnd))
@@ -405,6 +406,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   for (const auto& section : doc_.Sections) {
     if (around_.Parts.contains(section.get())) doc_.Pars[section->LastPar]->Flags |= pfEndsForOthers;
   }
+  if (around_.GoesOn && start.Offset == 0) doc_.Pars[start.Par]->Flags |= pfCameWithOthers;
   companions.Settle(start);
   if (!seat.IsWords && !seat.AsItWas) bookmarks.TakeIn({start, doc_.Caret});
   for (const int par : {start.Par, doc_.Caret.Par}) {

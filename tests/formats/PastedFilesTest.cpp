@@ -171,6 +171,9 @@ TEST(Paste, TextThatAWidePageHasPartedIsStillText) {
   EXPECT_EQ(move(1, 2, 6), "a¶b¶c§m¶n§w§o¶");  // gone on: the text is one section again
   doc.Undo();
   EXPECT_EQ(move(3, 4, 1), "a¶b¶c¶n§w§m¶§o¶");  // all that was left behind the wide page
+  doc.Undo();
+  EXPECT_EQ(move(3, 6, 1), "a¶b¶c§m¶n§w§o¶");  // what stood between goes up: "n" is back on its pages
+  EXPECT_EQ(GetHeaderLook(doc, GetShownHeaders(doc)[doc.GetSection(4)][hsHeader]).Text, u"M");
 }
 
 // A wide section behind a high one, of which either may show the other's header.
