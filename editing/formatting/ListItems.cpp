@@ -26,9 +26,13 @@ int LevelOf(const TPar& par) {
 
 bool StyleHasList(const TPar& par) { return par.GetStyle() && par.GetStyle()->HasList(); }
 
+bool ShowsNumbers(const TAutoList& list, int level) {
+  const auto shows = [&](char16_t c) { return c >= TAutoList::LevelCount || list.Level(c).NumberStyle != nsNone; };
+  return list.Level(level).PictureBullet || std::ranges::any_of(list.Level(level).NumberText, shows);
+}
+
 bool ShowsNumbers(const TParFormat& item) {
-  const TListLevel& level = TAutoList::FromHandle(static_cast<uint32_t>(item[ppList]))->Level(item[ppListLevel]);
-  return !level.NumberText.empty() || level.PictureBullet;
+  return ShowsNumbers(*TAutoList::FromHandle(static_cast<uint32_t>(item[ppList])), item[ppListLevel]);
 }
 
 bool HasWords(const TListLevel& numbers) { return std::ranges::any_of(numbers.NumberText, IsCharAlphaW); }

@@ -17,7 +17,9 @@ TAutoList* FindList(const TDocModel& doc, uint32_t handle);
 int LevelOf(const TPar& par);  // 0 in a list of one level
 bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars);
 bool StyleHasList(const TPar& par);
-bool ShowsNumbers(const TParFormat& item);  // or bullets: some files have lists without any behind all headings
+// Or bullets: some files have lists without any behind all headings, or with numbers that are written as nothing.
+bool ShowsNumbers(const TAutoList& list, int level);
+bool ShowsNumbers(const TParFormat& item);
 bool StyleShowsNumbers(const TPar& par);
 bool HasWords(const TListLevel& numbers);  // such as "Article 3"
 // Whether the numbers of two levels say the same, such as the (a) of a list and that of a contract's clauses.

@@ -432,8 +432,8 @@ static TPastedLists CountedFromEnd(TDocEditing& doc, const TPastedLists& came) {
 
 // A step doesn't become a bullet, nor the other way round.
 static bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, int ownLevel) {
-  return level >= 0 && level < (list.SingleLevel ? 1 : TAutoList::LevelCount) &&
-         !list.Level(level).NumberText.empty() && list.IsBulletLevel(level) == own.IsBulletLevel(ownLevel);
+  return level >= 0 && level < (list.SingleLevel ? 1 : TAutoList::LevelCount) && ShowsNumbers(list, level) &&
+         list.IsBulletLevel(level) == own.IsBulletLevel(ownLevel);
 }
 
 void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInList& item) {

@@ -279,7 +279,7 @@ bool TAdoption::LeavesNumber(const TPar& par) {
     const std::set<int> plain = FindPlainHeadings(doc_);
     for (int index = 0; index < copy_.Pars.Count() && !plain.empty(); index++) {
       const TPar& item = *copy_.Pars[index];
-      if (!item.GetList() || !isOfStyle(item)) continue;
+      if (!item.GetList() || !ShowsNumbers(item.Format) || !isOfStyle(item)) continue;
       int& first = plainLevels_->try_emplace(item.GetList(), TAutoList::LevelCount).first->second;
       if (!WordsOfNumber(item.Format).empty()) first = -1;
       if (plain.contains(FindOwnStyle(item.Format))) first = std::min(first, LevelOf(item));

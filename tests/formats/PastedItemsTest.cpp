@@ -97,6 +97,24 @@ TEST(Paste, SectionsKeepTheirNumbersWhereTheirChapterDoes) {
   }
 }
 
+// LibreOffice writes the number of an unnumbered level as a number of no kind.
+TEST(Paste, SectionsKeepTheirNumbersWhereTheirChapterNeverHadOne) {
+  for (const char* nothing : {R"(\'00)", R"(\'01\'00)"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 a\par\pard b\par})"));
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc255{\leveltext)" +
+                                               std::string(nothing) +
+                                               R"(;}}{\listlevel\levelnfc1{\leveltext\'02\'01.;}})"
+                                               R"(\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
+                                               R"({\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s2\ls1\ilvl1 heading 2;}})"
+                                               R"(\s1\ls1 x\par\pard\s2\ls1\ilvl1 y\par\pard z\par})")));
+    EXPECT_FALSE(doc.Pars[1]->GetList());
+    doc.RenumberLists();
+    EXPECT_EQ(doc.Pars[2]->GetListNumberText(), u"I. ");
+  }
+}
+
 TEST(Paste, HeadingsWithAnEmptyListCountWhenTheirStyleDoes) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chant.rtf");
   SaveFileBytes(name, R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc255{\leveltext\'00;}}\listid1}})"
