@@ -155,6 +155,7 @@ void TItemHabits::LearnHabits(bool ofComers) {
         exercisesRunPast_ = std::min<int>(exercisesRunPast_, isTitle ? paTitle : parting);
       }
       goOnBehindText_ |= strand == snNumbers && parting == paText;
+    } else if (strand == snHeadings && alike.List == list) {  // an outer one of their list begins them anew
     } else if (parting <= BodyText || (strand == snWords && parting == paText) ||
                (strand == snNumbers && alike.List && other != lastNumber)) {
       const std::u16string look = LookOf(*list, level, strand);

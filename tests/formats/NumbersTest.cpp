@@ -333,6 +333,17 @@ TEST(Numbers, GoOnWhenItemsOfTwoListsAreMovedTogether) {
   EXPECT_EQ(NumbersOf(doc), "1.2.3.1.");
 }
 
+// Its chapters begin them anew in one list: that is no reason for another one.
+TEST(Numbers, OfASectionInFrontOfTheFirstChapterAreOfTheListOfItsStyle) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(WriteStyled("HS", "HSSHSt")));
+  doc.Select({{2, 0}, {3, 0}});
+  CopySelectionTo(doc, {0, 0}, true);
+  EXPECT_EQ(NumbersOf(doc), "A.2.A.3.A.");
+  doc.DeleteText({{1, 0}, {2, 0}});
+  EXPECT_EQ(NumbersOf(doc), "A.B.2.A.");
+}
+
 TEST(Numbers, OfAMovedFigureAreNoExercises) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(Write("EtFtEt")));
