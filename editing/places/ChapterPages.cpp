@@ -19,8 +19,6 @@ int SkipEmptyLinesAbove(const TDocEditing& doc, int par) {
   return par;
 }
 
-bool BeginsText(const TDocEditing& doc, int par) { return SkipEmptyLinesAbove(doc, par) == 0; }
-
 // The breaks between a paragraph and the text in front of it, from behind. More than one leave empty pages.
 std::vector<TDocPos> ListBreaksBefore(const TDocEditing& doc, int par) {
   std::vector<TDocPos> breaks;
@@ -139,6 +137,8 @@ void RemoveEmptyEnd(TDocEditing& doc) {
 }  // namespace
 
 bool BeginsPage(const TDocEditing& doc, int par) { return CountBreaksBefore(doc, par) > 0; }
+
+bool BeginsText(const TDocEditing& doc, int par) { return SkipEmptyLinesAbove(doc, par) == 0; }
 
 bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings) {
   if (headings.empty() || BeginsText(doc, headings[0].Par) || ListBreaksBefore(doc, headings[0].Par).empty())

@@ -7,6 +7,7 @@
 
 // Because somebody wanted so.
 bool BeginsPage(const TDocEditing& doc, int par);
+bool BeginsText(const TDocEditing& doc, int par);  // but for empty lines
 
 // Whether the first of the headings begins a page, and not all others of its level do: what ends there is a cover or a
 // table of contents, whatever chapter follows it.

@@ -7,19 +7,21 @@
 #include "document/model/ParKinds.h"
 #include "editing/formatting/ForeignStyles.h"
 #include "editing/formatting/StyleLook.h"
+#include "editing/places/ChapterPages.h"
 #include "formats/paste/Adoption.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Text.h"
 
 namespace {
 
-// What was inserted before may have brought its own page breaks along.
-bool IsUsed(const TDocFiles& doc, int style, int32_t breaks) {
-  for (int par = 0; par < doc.Pars.Count(); par++) {
-    const TParFormat& format = doc.Pars[par]->Format;
-    if (format[ppStyle] == style && format[ppPageBreakBefore] == breaks) return true;
+// Whether most text of a style is seen to go on with a page, whatever says so: chapters may have page breaks of their
+// own. At the top of the document nobody can tell.
+bool GoesOnWithPage(const TDocFiles& doc, int style) {
+  int balance = 0;
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (doc.Pars[par]->Format[ppStyle] == style) balance += BeginsPage(doc, par) ? -1 : !BeginsText(doc, par);
   }
-  return false;
+  return balance > 0;
 }
 
 bool HasTextOfStyle(const TDocFiles& doc, int style) {
@@ -209,7 +211,7 @@ void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
     const int here = doc.Styles.FindStyle(content.Styles[own]->StoredName);
     if (here < 0) continue;
     const int32_t before = breaks(*content.Styles[own]), now = breaks(*doc.Styles[here]);
-    if (before == now || (before == 1 && !IsUsed(doc, here, now))) continue;
+    if (before == now || (before == 1 && !GoesOnWithPage(doc, here))) continue;
     for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
       TParFormat& format = content.Pars[par]->Format;
       if (format[ppStyle] != own || format[ppPageBreakBefore] != before || content.IsInTable(par)) continue;

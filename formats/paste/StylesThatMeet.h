@@ -11,8 +11,8 @@ using TChosenStyles = std::function<bool(const TStyle&)>;
 // several that become one, also those without any text yet.
 TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral);
 
-// Where paragraphs begin new pages as their styles say, those styles hold as they are here. One that the document has
-// not used yet takes no page break away.
+// Where paragraphs begin new pages as their styles say, those styles hold as they are here. One whose text isn't seen
+// to go on with a page here takes no page break away.
 void FollowPageBreaks(const TDocFiles& doc, TDoc& content);
 void StayOnPage(TDoc& content);  // a heading that is put into a cell begins none
 

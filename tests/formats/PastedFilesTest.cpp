@@ -96,6 +96,23 @@ TEST(Paste, SongsOfSeveralFilesAllKeepTheirPages) {
   EXPECT_EQ(breaks, 2);
 }
 
+// The style says nothing of it, and the first chapter needs no break.
+TEST(Paste, ALetterBeginsItsPageWhereTheOthersDoByHand) {
+  for (const auto& [others, expected] : {std::pair(R"(\pagebb)", 1), {"", 0}}) {
+    TDoc doc;
+    std::string text = R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 A\par\pard a\par)";
+    for (const char* letter : {"B", "C"}) text += R"(\s1)" + std::string(others) + " " + letter + R"(\par\pard x\par)";
+    ASSERT_TRUE(doc.LoadBytes(text + "}"));
+    for (const int place : {doc.GetStoryEnd(stMainText), 0, 0}) {  // A goes on behind the second one
+      doc.SetCaretAt(place, 0);
+      ASSERT_TRUE(Paste(
+          doc,
+          TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb D\par\pard d\par})")));
+      EXPECT_EQ(doc.Pars[place]->Format[ppPageBreakBefore], expected) << others << place;
+    }
+  }
+}
+
 TEST(Paste, ChaptersFollowThePageBreaksOfTheStyles) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
   const std::string chapter =
