@@ -59,7 +59,7 @@ TItemHabits::TItemHabits(TDocEditing& doc, const TComers& comers, const TFragmen
   FindSpots(false);
   LearnHabits(false);
   FindSpots(true);
-  if (!comers.Moved) LearnHabits(true);
+  comers.Moved ? LearnFromLeft() : LearnHabits(true);
 }
 
 void TItemHabits::FindComers() {
@@ -73,6 +73,7 @@ void TItemHabits::FindComers() {
     came_.push_back(came ? list : nullptr);
     levels_.push_back(LevelOf(*doc_.Pars[index]));
     if (came && levels_.back() > 0) cameWithParts_.insert(list);
+    if (list) items_[list]++;
     TKind& kind = kinds_.emplace_back();
     kind.IsHeading = IsHeading(*doc_.Pars[index]);
     if (list) kind.Strand = StrandOf(*doc_.Pars[index], kind.IsHeading);
@@ -147,14 +148,12 @@ void TItemHabits::LearnHabits(bool ofComers) {
     const int other = before != last.end() ? before->second : alike.Last;
     const int parting = other >= 0 ? PartedBy(other, par) : paNothing;
     if (before != last.end()) {
-      int& past = runsPast_.try_emplace({list, level}, parting).first->second;
-      past = std::min(past, parting);
+      LearnPast({{list, level}, par}, parting);
       if (At(other).Exercises != At(par).Exercises) throughExercises_.insert({list, level});
       if (kinds_[Index(par)].IsExercise) {
         const bool isTitle = parting == paText && At(other).TextTitles != At(par).TextTitles;
         exercisesRunPast_ = std::min<int>(exercisesRunPast_, isTitle ? paTitle : parting);
       }
-      goOnBehindText_ |= strand == snNumbers && parting == paText;
     } else if (strand == snHeadings && alike.List == list) {  // an outer one of their list begins them anew
     } else if (parting <= BodyText || (strand == snWords && parting == paText) ||
                (strand == snNumbers && alike.List && other != lastNumber)) {
@@ -191,6 +190,22 @@ void TItemHabits::LearnHabits(bool ofComers) {
   }
 }
 
+void TItemHabits::LearnPast(const TRow& row, int parting) {
+  const auto [past, isFirst] = runsPast_.try_emplace({row.List, row.Level}, parting);
+  if (!isFirst && past->second <= parting) return;
+  past->second = parting;
+  int& ofLook = looksRunPast_.try_emplace(LookOf(*row.List, row.Level, Strand(row.Last)), parting).first->second;
+  ofLook = std::min(ofLook, parting);
+}
+
+// A list of which an item left with its heading, while others stayed, ran past this heading.
+void TItemHabits::LearnFromLeft() {
+  for (int par = first_; par <= last_; par++) {
+    if (CameWith(par) && HeadingCame(par) && !LeftNone(par))
+      LearnPast({{comers_.Lists.at(CameWith(par)).Left, LevelOf(*doc_.Pars[par])}, par}, HeadingThatCame(par));
+  }
+}
+
 // The outermost heading between two chapters that is one for an item; those of its own level are none for a heading.
 int TItemHabits::HeadingBetween(int chapter, int other, int item) const {
   const int level = Strand(item) == snHeadings ? OutlineOf(*doc_.Pars[item]) : BodyText;
@@ -207,9 +222,19 @@ int TItemHabits::PartedBy(int par, int other) const {
   return heading != paNothing ? heading : one.Cell != two.Cell ? BodyText : one.Texts != two.Texts ? paText : paNothing;
 }
 
-bool TItemHabits::RunsPast(const TLevelOfList& level, int parting) const {
-  const auto past = runsPast_.find(level);
-  return past != runsPast_.end() && past->second <= parting;
+// As far as a list doesn't show it itself, it does what others of its look do; in tables each counts for itself.
+bool TItemHabits::RunsPast(const TRow& row, int parting) const {
+  const auto past = runsPast_.find({row.List, row.Level});
+  if (past != runsPast_.end() && past->second <= parting) return true;
+  const std::u16string look = LookOf(*row.List, row.Level, Strand(row.Last));
+  const auto others = looksRunPast_.find(look);
+  return parting != BodyText && others != looksRunPast_.end() && others->second <= parting &&
+         BeginsBehind(look) < parting;
+}
+
+int TItemHabits::BeginsBehind(const std::u16string& look) const {
+  const auto anew = beginAnew_.find(look);
+  return anew != beginAnew_.end() ? anew->second : -1;
 }
 
 // Of a level or outer ones.
@@ -226,6 +251,12 @@ bool TItemHabits::HasParts(const TAutoList* list, int level) const {
 // Its list moved with it.
 bool TItemHabits::LeftNone(int par) const {
   return !HasItems(comers_.Lists.at(CameWith(par)).Left, LevelOf(*doc_.Pars[par]));
+}
+
+// Nobody knows the rest of a list from elsewhere.
+bool TItemHabits::CameWhole(int par) const {
+  const TAutoList *own = CameWith(par), *left = comers_.Lists.at(own).Left;
+  return comers_.Moved ? LeftNone(par) : !left || items_.at(own) == items_.at(left);
 }
 
 // Of its list: the rest of it stayed where that was copied.

@@ -79,11 +79,14 @@ class TItemHabits {
   TStrand Strand(int par) const { return kinds_[Index(par)].Strand; }
   int PartedBy(int par, int other) const;
   bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= BodyText; }
-  bool RunsPast(const TLevelOfList& level, int parting) const;
+  bool RunsPast(const TRow& row, int parting) const;
+  int BeginsBehind(const std::u16string& look) const;  // the innermost parting behind which such items begin, or -1
   bool HasItems(const TAutoList* list, int level = TAutoList::LevelCount) const;
   bool HasParts(const TAutoList* list, int level) const;
-  bool HeadingCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par) != paNothing; }
+  int HeadingThatCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par); }
+  bool HeadingCame(int par) const { return HeadingThatCame(par) != paNothing; }
   bool LeftNone(int par) const;
+  bool CameWhole(int par) const;
   bool IsFromMiddle(int par) const;
 
   TDocEditing& doc_;
@@ -94,18 +97,18 @@ class TItemHabits {
   std::vector<const TAutoList*> came_;
   std::vector<int> levels_;  // as they came
   std::vector<TKind> kinds_;
-  std::vector<bool> isNew_;      // text, too
-  std::set<TLevelOfList> used_;  // that have items
+  std::map<const TAutoList*, int> items_;  // how many each list has
+  std::vector<bool> isNew_;                // text, too
+  std::set<TLevelOfList> used_;            // that have items
   std::set<const TAutoList*> cameWithParts_;
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
   std::map<TLevelOfList, int> runsPast_;
-  std::map<std::u16string, int> beginAnew_;  // by the looks of numbers
+  std::map<std::u16string, int> looksRunPast_, beginAnew_;  // by the looks of numbers
   // Chapters, also among what came; others run through the document.
   std::set<std::u16string> anewBehindTitles_, anewBehindText_;
   std::set<TLevelOfList> throughExercises_;
   std::set<std::pair<std::u16string, std::u16string>> touching_;  // looks of steps and their parts
-  bool goOnBehindText_ = false;
   // And what came.
   int exercisesRunPast_ = paUnknown;  // here or there
   std::set<std::u16string> comersBeginAnew_;
@@ -114,5 +117,7 @@ class TItemHabits {
   void FindComers();
   void FindSpots(bool withComers);
   void LearnHabits(bool ofComers);
+  void LearnPast(const TRow& row, int parting);
+  void LearnFromLeft();
   int HeadingBetween(int chapter, int other, int item) const;
 };

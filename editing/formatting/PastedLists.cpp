@@ -52,6 +52,7 @@ class TReader : public TItemHabits {
   bool SinksAlone(int par, const TRow& row);
   bool HasGivenWay(const TRow& row, int par) const;
   bool BeginAnew(const TRow& row, int par) const;
+  bool BeganAnew(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
   bool CameAlong(const TRow& row, int par) const;
   bool CameTogether(const TRow& row, int par) const;
@@ -63,6 +64,7 @@ class TReader : public TItemHabits {
   bool IsNextTo(int par, const TAutoList& left);
   bool EndsBefore(int par, int below);
   bool IsRightAbove(int par, const TAutoList& list) const;
+  bool GoesOnBelow(int par, TAutoList& left) const;
 
   std::map<std::pair<int, TStrand>, TRows> rows_;  // of each column, the inner ones last
   std::map<TLevelOfList, TRow> went_;              // where the items of a list that came did
@@ -125,7 +127,8 @@ bool TReader::BeginAnew(const TRow& row, int par) const {
   const int parting = PartedBy(row.Last, par);
   if (parting == paNothing) return false;
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
-  if (parting == paText && ((comers_.Moved && At(par).TextCame && LeftNone(par)) || HasGivenWay(row, par))) return true;
+  if ((comers_.Lists.at(CameWith(par)).Left && BeganAnew(row, par)) || (parting == paText && HasGivenWay(row, par)))
+    return true;
   const bool isCaption = Strand(par) == snWords && !kinds_[Index(par)].IsExercise;
   const bool isWhole =
       !comers_.Moved && !isCaption && !IsFromMiddle(par) && (parting == paText ? At(par).TextCame : HeadingCame(par));
@@ -133,9 +136,15 @@ bool TReader::BeginAnew(const TRow& row, int par) const {
                      : At(par).TitleCame ? exercisesRunPast_ <= paTitle || exercisesRunPast_ == paUnknown
                                          : exercisesRunPast_ != paNothing;
   if (isWhole && (!runOn || comersBeginAnew_.contains(look))) return true;
-  const auto anew = beginAnew_.find(look);
-  return parting <= BodyText && anew != beginAnew_.end() && parting <= anew->second &&
-         !RunsPast({row.List, row.Level}, parting);
+  return parting <= BodyText && parting <= BeginsBehind(look) && !RunsPast(row, parting);
+}
+
+// Whether its whole list came with the title or text behind which it began, and nothing further out explains why.
+bool TReader::BeganAnew(const TRow& row, int par) const {
+  const bool hasHeading = HeadingCame(par);
+  if ((hasHeading ? !comers_.Moved : !At(par).TextCame) || !CameWhole(par)) return false;
+  const int behind = BeginsBehind(LookOf(*row.List, row.Level, Strand(par)));
+  return behind < 0 || behind >= (hasHeading ? HeadingThatCame(par) : paText);
 }
 
 bool TReader::HasEnded(const TRow& row, int par) const {
@@ -144,7 +153,8 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   if (strand == snBullets) return false;
   if (strand == snWords) return BeginAnew(row, par);
   const int parting = PartedBy(row.Last, par);
-  if (parting <= BodyText && (comers_.Passing || !RunsPast(level, parting))) {
+  if (strand == snNumbers && parting != paNothing && !CameAlong(row, par) && BeganAnew(row, par)) return true;
+  if (parting <= BodyText && (comers_.Passing || !RunsPast(row, parting))) {
     // A heading that comes to a chapter without such ones goes on, but parts of one that came go with it.
     return comers_.Passing || strand != snHeadings || OuterItem(par) || BeginAnew(row, par);
   }
@@ -162,10 +172,8 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
   const TRow* outer = OuterItem(par);
   if (outer && row.Last < outer->Last && Strand(outer->Last) >= snNumbers) return true;
-  if (parting > BodyText && !CameAlong(row, par) && row.Last < par && At(row.Last).NewTexts != At(par).NewTexts)
-    return true;  // a text with its own items
   return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
-         (parting > BodyText && texts(row.Last) != texts(par) && !goOnBehindText_);
+         (parting > BodyText && texts(row.Last) != texts(par) && !RunsPast(row, paText));
 }
 
 // What was gathered from several places counts piece by piece: the one before stands there already.
@@ -278,8 +286,7 @@ TPlaceInList TReader::FindBelow(int par) {
         CommitValue(doc_, start, wanted, [&doc = doc_] { doc.StateFlags.set(sfListsStale); });
       if (start > wanted) return {};
       return {list, other};
-    } else if ((strand == snNumbers || strand == snBullets) &&
-               (list || (!isNew_[Index(next)] && PartsItems(doc_, next)))) {
+    } else if ((strand == snNumbers || strand == snBullets) && list) {
       return {};
     }
   }
@@ -350,16 +357,28 @@ bool TReader::IsRightAbove(int par, const TAutoList& list) const {
   return next <= last_ && doc_.Pars[next]->GetList() == &list && LevelOf(*doc_.Pars[next]) == LevelOf(*doc_.Pars[par]);
 }
 
+// So does who comes above its other items, unless something ends them before.
+bool TReader::GoesOnBelow(int par, TAutoList& left) const {
+  const int level = LevelOf(*doc_.Pars[par]);
+  for (int next = par + 1; next <= last_; next++) {
+    if (isNew_[Index(next)]) continue;
+    const TAutoList* list = doc_.Pars[next]->GetList();
+    if (!list || Strand(next) > Strand(par)) continue;
+    if (Strand(next) < Strand(par)) return false;
+    return list == &left && LevelOf(*doc_.Pars[next]) == level && !HasEnded({{&left, level}, next}, par);
+  }
+  return false;
+}
+
 TPlaceInList TReader::Find(int par) {
   const TAutoList* own = CameWith(par);
   const int level = LevelOf(*doc_.Pars[par]);
   TAutoList* left = comers_.Moved ? comers_.Lists.at(own).Left : nullptr;
   const auto went = went_.find({own, level});
   TPlaceInList place;
-  const bool comesAlong = !IsHeading(*doc_.Pars[par]) && HeadingCame(par);
   const TRow* outer = OuterItem(par);
   const bool mayStay = left && (!outer || outer->List == left);  // a heading and its articles are of one list
-  if (mayStay && ((comesAlong && IsNextTo(par, *left)) || IsRightAbove(par, *left)))
+  if (mayStay && GoesOnBelow(par, *left))
     place = {left, level};
   else if (went != went_.end() && (level == 0 || !HasEnded(went->second, par)))
     place = went->second;

@@ -323,7 +323,8 @@ TEST(ListEditing, PastedListsContinueThoseOfOtherPlacesOnly) {
   EXPECT_EQ(Labels(doc), "1. 2. - - 1. 1.");
 }
 
-TEST(ListEditing, AStepThatIsPastedWithItsTextCountsWithTheStepBehindIt) {
+// As the steps there run on behind text.
+TEST(ListEditing, AStepThatIsPastedAboveTextCountsWithTheStepsBehindIt) {
   for (const bool touches : {true, false}) {
     TUndoneDoc doc;
     TDocBuilder(doc).Pars(5, u"x");
@@ -336,11 +337,11 @@ TEST(ListEditing, AStepThatIsPastedWithItsTextCountsWithTheStepBehindIt) {
     doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
     doc.Do.Run(daPaste, [&] { AddPastedLists(doc, {{pasted}, 0, touches ? 2 : 1}); });
     doc.RenumberLists();
-    EXPECT_EQ(Labels(doc), touches ? "1. - 2. - 3." : "1. - 1. - 2.");
+    EXPECT_EQ(Labels(doc), "1. - 2. - 3.") << touches;
   }
 }
 
-TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
+TEST(ListEditing, AStepThatIsCutOrCopiedCountsWithThoseOfItsList) {
   for (const bool cut : {true, false}) {
     TUndoneDoc doc;
     TDocBuilder(doc).Pars(5, u"x");
@@ -356,7 +357,7 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
     doc.Do.Run(daPaste,
                [&] { cut ? MergeMovedLists(doc, {TPastedLists{{pasted}}}) : doc.PastedLists.push_back({{pasted}}); });
     doc.RenumberLists();
-    EXPECT_EQ(Labels(doc), cut ? "1. - 2. - 3." : "1. - 1. - 2.");
+    EXPECT_EQ(Labels(doc), "1. - 2. - 3.") << cut;
   }
 }
 

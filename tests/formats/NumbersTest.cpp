@@ -9,7 +9,7 @@ namespace {
 // no number; H a heading, "t" text and "." a sentence. W is a word of a dictionary and "x" its example "1.", N one
 // without a number and "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P
 // are headings of three levels with numbers, "c" and "p" those of another list, A is one that counts as an exercise
-// does, T a title.
+// does, "h" one without a number, T a title.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -53,6 +53,7 @@ std::string Write(std::string_view pars) {
     if (par == 'L') rtf += R"(\ls11\fi-360\li360)";
     if (par == 'i') rtf += R"(\ls11\ilvl1\fi-360\li720)";
     if (par == 'H') rtf += R"(\s3\outlinelevel0)";
+    if (par == 'h') rtf += R"(\s4\outlinelevel1)";
     if (par == 'A') rtf += R"(\s4\outlinelevel1\ls3)";
     if (par == 'C') rtf += R"(\s3\outlinelevel0\ls7)";
     if (par == 'c') rtf += R"(\s3\outlinelevel0\ls8)";
@@ -342,6 +343,32 @@ TEST(Numbers, OfASectionInFrontOfTheFirstChapterAreOfTheListOfItsStyle) {
   EXPECT_EQ(NumbersOf(doc), "A.2.A.3.A.");
   doc.DeleteText({{1, 0}, {2, 0}});
   EXPECT_EQ(NumbersOf(doc), "A.B.2.A.");
+}
+
+// Words are text or headings, their examples have a list for each letter.
+TEST(Numbers, OfExamplesRunOnThroughALetterWhereverAWordComes) {
+  const struct {
+    const char* Pars;
+    int First, Last, Place;
+    const char *Moved, *Copied;
+  } cases[] = {
+      {"Ht1t1t1Htstst", 5, 7, 3, "1.2.3.1.2.", "1.2.3.4.1.2."},
+      {"Ht1t1t1Htstst", 5, 7, 1, "1.2.3.1.2.", "1.2.3.4.1.2."},
+      {"Ht1t1t1Htstst", 1, 3, 8, "1.2.1.2.3.", "1.2.3.1.2.3."},
+      {"Ht1t1t1Htstst", 8, 10, 7, "1.2.3.4.1.", "1.2.3.4.1.2."},
+      {"Hh1h11Hhshshst", 9, 11, 6, "1.2.3.4.1.2.", "1.2.3.4.1.2.3."},
+      {"Hh1h11Hhshshst", 3, 6, 7, "1.1.2.3.4.5.", "1.2.3.1.2.3.4.5."},
+      {"t1t1t1t", 2, 4, 0, "1.2.3.", "1.2.3.4."},
+  };
+  for (const auto& [pars, first, last, place, moved, copied] : cases) {
+    for (const bool moves : {true, false}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(Write(pars)));
+      doc.Select({{first, 0}, {last, 0}});
+      CopySelectionTo(doc, {place, 0}, moves);
+      EXPECT_EQ(NumbersOf(doc), moves ? moved : copied) << pars << first << " to " << place;
+    }
+  }
 }
 
 TEST(Numbers, OfAMovedFigureAreNoExercises) {
