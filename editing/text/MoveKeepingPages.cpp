@@ -21,7 +21,12 @@ bool BeginsPart(TDocEditing& doc, int par) {
   return before && LookAlike(doc, *before, *doc.GetSection(par));
 }
 
-void RemoveEmptyPar(TDocEditing& doc, int par) { doc.DeleteText(MakeFragment(par, 0, par + 1, 0)); }
+// Headings stay, also those without text: who moves several chapters counts them.
+bool RemoveEmptyPar(TDocEditing& doc, int par) {
+  if (doc.Pars[par]->Format[ppOutlineLevel] < BodyText) return false;
+  doc.DeleteText(MakeFragment(par, 0, par + 1, 0));
+  return true;
+}
 
 // Where text comes to stand behind other text.
 struct TSeam {
@@ -167,8 +172,7 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
     }
     const bool partsTables = par > 0 && doc.IsInTable(par - 1) && doc.IsInTable(par + 1);
     if (!seam.Emptied || doc.GetParLength(par) > 1 || partsTables) continue;
-    RemoveEmptyPar(doc, par);
-    place -= par < place;
+    if (RemoveEmptyPar(doc, par)) place -= par < place;
   }
   doc.GetPostActions().Caret = {place, 0};
 }

@@ -183,7 +183,8 @@ void CloseLastSection(TDocEditing& doc, TBreakKind kind) {
 
 void ReopenLastSection(TDocEditing& doc) {
   const int end = doc.GetStoryEnd(stMainText);
-  if (doc.GetParLength(end) > 1 || !doc.Pars[end - 1]->GetSectionBreak()) return;
+  const bool isAdded = doc.GetParLength(end) == 1 && doc.Pars[end]->Format[ppOutlineLevel] == BodyText;
+  if (!isAdded || !doc.Pars[end - 1]->GetSectionBreak()) return;
   if (EndsBehindColumns(doc)) {  // on their page, of which it may not want another size
     TSection& last = *doc.GetSection(end);
     TSectionSettings settings = last;

@@ -371,6 +371,13 @@ TEST_F(HeadingsTest, AnEmptyOneStaysAHeadingAtTheEnd) {
   EXPECT_EQ(ListHeadings(Doc).back().Level, 1);
 }
 
+TEST_F(HeadingsTest, AnEmptyOneBehindColumnsStaysWhenAChapterGoesToTheEnd) {
+  WriteWithLooks(u"1aC1xC2");
+  Doc.DeleteText(MakeCharFragment(6, 0));
+  Choose({0}).MoveBefore(-1);
+  EXPECT_EQ(ListHeadings(Doc).size(), 3u) << WideToUtf8(Text());
+}
+
 TEST_F(HeadingsTest, AnEmptyOneThatASectionEndsWithIsAHeadingNoLonger) {
   for (const bool byKeys : {false, true}) {
     TDocEditing doc;
