@@ -94,6 +94,11 @@ TFragment WithoutBreaksAtEnds(const TDocEditing& doc, TFragment range) {
   return {range.Start, range.Start < mark ? std::min(range.End, mark) : range.End};
 }
 
+bool IsMarkAlone(const TDocEditing& doc, const TFragment& range) {
+  const int par = range.Start.Par;
+  return range.Start < range.End && range.End <= TDocPos{par + 1, 0} && range.Start.Offset == doc.GetParLength(par) - 1;
+}
+
 }  // namespace
 
 void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_view text) {
@@ -115,6 +120,7 @@ void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_
     range = WithoutBreaksAtEnds(doc, range);
     for (const TFragment& each : PartAtFields(doc, range)) {
       const TFragment part = WithoutBreaksAtEnds(doc, each);
+      if (IsMarkAlone(doc, part)) continue;  // nobody could follow that link
       const int end = IsFragmentEmpty(part) ? doc.LastMark : CountEndingFields(doc, part.End);
       doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), part, doc.LastMark, end);
     }

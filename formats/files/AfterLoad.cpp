@@ -155,7 +155,9 @@ void GiveIndexesTheirBreaks(TDocFiles& doc) {
     TPar &before = *doc.Pars[start.Par - 1], &last = *doc.Pars[mark.Par];
     const TSection* ended = before.GetSectionBreak();
     if (!ended || ended->Format.BreakKind != sbContinuous || !last.GetSectionBreak()) continue;
-    if (isTaken(before, tkFieldEnd, index) || isTaken(last, tkFieldBegin, index)) continue;
+    const TPar& first = *doc.Pars[start.Par];
+    const bool hasOwn = first.Length() == 1 && first.GetSectionBreak();
+    if (hasOwn || isTaken(before, tkFieldEnd, index) || isTaken(last, tkFieldBegin, index)) continue;
     RemoveMarksIn(*doc.Pars[start.Par], {index.Handle()});
     RemoveMarksIn(*doc.Pars[end.Par], {index.Handle()});
     before.Content.InsertTag(before.CharToUnit(before.Length() - 1), tkFieldBegin, index.Handle());

@@ -15,6 +15,7 @@
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/Index.h"
 #include "formats/paste/Copy.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/EditOptions.h"
@@ -105,16 +106,19 @@ TEST(Hyperlinks, ArePartedWhereAnotherFieldBeginsOrEnds) {
   }
 }
 
-TEST(Hyperlinks, ThatReachIntoAnIndexOrOutOfItAreSaved) {
-  for (const bool into : {false, true}) {
-    TTestDoc doc;
-    TDocBuilder(doc).Par(u"un").Par(u"deux");
-    doc.SetCaretAt(into, 0, INT32_MAX, cfClearSelection);
-    InsertIndex(doc, u"INDEX \\c 2", nullptr);
-    const int last = doc.GetStoryEnd(stMainText);
-    doc.Select(into ? TFragment{{0, 0}, {2, 5}} : TFragment{{1, 3}, {last, 2}});
-    doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u"");
-    EXPECT_EQ(FindLoss(doc), "") << into;
+TEST(Hyperlinks, BesideAnIndexAreSaved) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"un").Par().Par(u"deux");
+  doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+  InsertIndex(doc, u"INDEX \\c 2", nullptr);
+  const std::string bytes = doc.WriteBytes(dfRTF);
+  const int32_t mark = doc.GetParLength(2) - 1;
+  for (const TFragment& selected : {TFragment{{0, 0}, {2, 5}}, {{2, 3}, {4, 2}}, {{2, mark}, {3, 0}}}) {
+    TTestDoc linked;
+    ASSERT_TRUE(linked.LoadBytes(bytes));
+    linked.Select(selected);
+    linked.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u"");
+    EXPECT_EQ(FindLoss(linked), "") << selected.Start.Par;
   }
 }
 
