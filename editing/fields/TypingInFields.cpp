@@ -81,6 +81,7 @@ TFieldsToTypeIn::TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text, boo
     begins = typedOver->Begins;
     if (!text.empty() && text[0] > u' ') Erased = typedOver->Erased;
   }
+  std::erase_if(Erased, [&](TField* field) { return doc.FieldObjects.Contains(field); });  // what was pasted took it
   if (!begins && !ends) return;
   const bool endsPar = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {

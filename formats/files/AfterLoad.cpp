@@ -136,17 +136,23 @@ void FixContinuousSections(TDocFiles& doc) {
   doc.StateFlags.set(sfFieldIndexStale);
 }
 
-// Two indexes may have but one break between them.
+// Whether another index begins, or ends, with the break of that paragraph.
+static bool HasBreakOfOther(const TPar& par, int kind, const TField& index) {
+  const int32_t place = par.Length() - (kind == tkFieldBegin);
+  int32_t offset = 0;
+  for (const TContentItem& item : par.Content) {
+    offset += item.Length();
+    const TField* field = offset == place && item.IsTag(kind) ? TField::FromHandle(item.Value) : nullptr;
+    if (field && field != &index && field->IsField(ftIndex)) return true;
+  }
+  return false;
+}
+
+// Of two with one break between them the second has it, as when text comes in front of an index.
 void GiveIndexesTheirBreaks(TDocFiles& doc) {
   doc.UpdateFieldIndex();
-  const auto isTaken = [](const TPar& par, int kind, const TField& index) {
-    return std::any_of(par.Content.begin(), par.Content.end(), [&](const TContentItem& item) {
-      const TField* field = item.IsTag(kind) ? TField::FromHandle(item.Value) : nullptr;
-      return field && field != &index && field->IsField(ftIndex);
-    });
-  };
-  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
-    TField& index = *doc.FieldObjects[i];
+  for (int i = doc.Fields.Count(); i-- > 0;) {
+    TField& index = *doc.Fields[i];
     if (!index.IsField(ftIndex) || ParseIndexField(index.Code).Columns <= 0) continue;
     const auto [start, end] = doc.GetFieldRange(index);
     const bool isInFront = end == doc.GetParEndPos(end.Par) && end.Par < doc.GetStoryEnd(stMainText);
@@ -155,9 +161,7 @@ void GiveIndexesTheirBreaks(TDocFiles& doc) {
     TPar &before = *doc.Pars[start.Par - 1], &last = *doc.Pars[mark.Par];
     const TSection* ended = before.GetSectionBreak();
     if (!ended || ended->Format.BreakKind != sbContinuous || !last.GetSectionBreak()) continue;
-    const TPar& first = *doc.Pars[start.Par];
-    const bool hasOwn = first.Length() == 1 && first.GetSectionBreak();
-    if (hasOwn || isTaken(before, tkFieldEnd, index) || isTaken(last, tkFieldBegin, index)) continue;
+    if (HasBreakOfOther(before, tkFieldEnd, index) || HasBreakOfOther(last, tkFieldBegin, index)) continue;
     RemoveMarksIn(*doc.Pars[start.Par], {index.Handle()});
     RemoveMarksIn(*doc.Pars[end.Par], {index.Handle()});
     before.Content.InsertTag(before.CharToUnit(before.Length() - 1), tkFieldBegin, index.Handle());

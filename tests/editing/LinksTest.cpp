@@ -106,6 +106,15 @@ TEST(Hyperlinks, ArePartedWhereAnotherFieldBeginsOrEnds) {
   }
 }
 
+TEST(Bookmarks, StayOneWhereSomethingIsPastedOverThemAndTypedBehind) {
+  TTestDoc doc;
+  TDocBuilder(doc).Field(fkBookmark, 0, u"a", u"cd").Par().Par(u"z");
+  doc.Select(MakeParFragment(0, 0, 2));
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1 un\par\par})")));
+  doc.Do.TypeText(u"x");
+  EXPECT_EQ(FindFault(doc), "");
+}
+
 TEST(Hyperlinks, BesideAnIndexAreSaved) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"un").Par().Par(u"deux");

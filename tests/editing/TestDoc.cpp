@@ -212,7 +212,6 @@ void TidyUp(TDocFiles& doc) {
     if (doc.GetPageSetupSection(*section) != section.get()) section->PageSetup.TitlePage = 0;  // it begins no page
   }
   FixContinuousSections(doc);
-  GiveIndexesTheirBreaks(doc);
   for (int i = 0; i < doc.Shapes.Count(); i++) {
     doc.Shapes[i]->Props.SetProp(spShapeType, 75);
     doc.Shapes[i]->Props.ZOrder = 0;
@@ -329,6 +328,7 @@ std::string DumpState(TDocModel& doc) {
 std::string FindLoss(TDocFiles& doc) {
   const TDocEditing::TRecordingPause unrecorded(doc);
   TidyUp(doc);
+  GiveIndexesTheirBreaks(doc);
   TTestDoc again;
   again.StateFlags.set(sfEndWithParMark);
   if (!again.LoadBytes(doc.WriteBytes(dfRTF))) return "all of it";

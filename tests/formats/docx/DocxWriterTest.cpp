@@ -278,7 +278,7 @@ TEST(DocxWriter, TwoIndexesWithOneBreakBetweenThemKeepTheirEntries) {
     TDoc again;
     ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
     const TField& second = *again.CollectFields(again.GetMainTextRange(), fkField, ftIndex)[1];
-    EXPECT_EQ(again.GetText(again.GetFieldRange(second), stPlain), u"c, 1");
+    EXPECT_EQ(again.GetFieldRange(second), (TFragment{{2, 4}, again.GetParEndPos(3)}));  // with its breaks
   }
 }
 
