@@ -121,7 +121,8 @@ void TCellFiller::FillCell(int par, const TFill& fill, const TAdoptedText* adopt
     format = adopted->Format;
     TTextBlock block = adopted->Block;
     if (!fill.WithParFormat) KeepReadable(block, fill.Text->Ground, doc_, text.Start.Par);
-    if (!block.IsEmpty()) doc_.InsertBlockAtCaret(std::move(block));
+    const bool holdsMarks = !block.Tail.FieldTags().empty();  // an index entry, say
+    if (!block.IsEmpty() || holdsMarks) doc_.InsertBlockAtCaret(std::move(block));
   } else {
     format = paster_.PasteAtCaret(fill.Text->Data).LastPar;
   }

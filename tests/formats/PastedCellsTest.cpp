@@ -3,6 +3,7 @@
 
 #include "document/layout/PicturesOnOthers.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "editing/generated/StaleTables.h"
 #include "editing/pages/SectionHeaders.h"
 #include "formats/paste/Adoption.h"
@@ -1102,6 +1103,16 @@ TEST(Paste, FromTheEndOfAHeadingNoEmptyOneComesIntoACell) {
   EXPECT_EQ(doc.Pars[3]->GetChar(0), u'a');
   EXPECT_FALSE(doc.Pars[3]->GetStyle()->IsHeading());
   EXPECT_TRUE(doc.IsRowEnd(4));
+}
+
+TEST(Paste, ACellThatHoldsOnlyAnIndexEntryBringsIt) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx900\cellx1800\pard\intbl a\cell{\xe{b}}\cell\row\pard c\par})"));
+  SelectPars(doc, {0, 1});
+  const TPasteData copy = CopySelection(doc);
+  doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(Paste(doc, copy));
+  EXPECT_EQ(doc.CollectFields(doc.GetMainTextRange(), fkField, ftXE).Count(), 2);
 }
 
 // A column of numbers has no letters, and is no empty one.
