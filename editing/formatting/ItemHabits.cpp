@@ -253,10 +253,12 @@ bool TItemHabits::LeftNone(int par) const {
   return !HasItems(comers_.Lists.at(CameWith(par)).Left, LevelOf(*doc_.Pars[par]));
 }
 
-// Nobody knows the rest of a list from elsewhere.
+// Nobody knows the rest of a list from elsewhere, or of one that is gone.
 bool TItemHabits::CameWhole(int par) const {
-  const TAutoList *own = CameWith(par), *left = comers_.Lists.at(own).Left;
-  return comers_.Moved ? LeftNone(par) : !left || items_.at(own) == items_.at(left);
+  if (comers_.Moved) return LeftNone(par);
+  const TAutoList* own = CameWith(par);
+  const auto left = items_.find(comers_.Lists.at(own).Left);
+  return left == items_.end() || items_.at(own) == left->second;
 }
 
 // Of its list: the rest of it stayed where that was copied.

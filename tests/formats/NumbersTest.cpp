@@ -496,3 +496,18 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookComeBetweenTwo) {
     EXPECT_EQ(NumbersOf(doc), numbers) << place << " " << comes;
   }
 }
+
+TEST(Numbers, OfTextThatComesIntoAHeaderTwiceBeginAnew) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("t1")));
+  TDocBuilder(doc).HeaderFooter(hsHeader, u"h");
+  doc.Select({{0, 0}, doc.GetParEndPos(1)});
+  const TPasteData copy = CopySelection(doc);
+  doc.EditedField = doc.Sections[0]->HeaderFooters[hsHeader];
+  for (int i = 0; i < 2; i++) {
+    const int last = doc.Pars.Count() - 1;
+    doc.SetCaretAt(last, doc.GetParLength(last) - 1, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(Paste(doc, copy));
+  }
+  EXPECT_EQ(NumbersOf(doc), "1.1.1.");
+}
