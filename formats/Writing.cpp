@@ -99,14 +99,17 @@ void EndTables(std::vector<TFormatRun>& runs, const TPar& par) {
   }
 }
 
-// An index in columns of its own, from the break in front of them to the one behind.
+bool IsSectionBreakAlone(const TPar& par) { return par.Length() == 1 && par.GetSectionBreak(); }
+
+// An index in columns of its own, from the break in front of them to the one behind. Behind a second one in front it
+// would seem to begin with that.
 bool HoldsItsBreaks(TDocModel& doc, const TField& field) {
   if (!field.IsField(ftIndex) || ParseIndexField(field.Code).Columns <= 0) return false;
   const auto [start, end] = doc.GetFieldRange(field);
   const int last = end.Offset == 0 ? end.Par - 1 : end.Par;
   const TSection* before = doc.Pars[start.Par]->GetSectionBreak();
   return before && before->Format.BreakKind == sbContinuous && start.Offset == doc.GetParLength(start.Par) - 1 &&
-         last > start.Par && doc.Pars[last]->GetSectionBreak() &&
+         last > start.Par && !IsSectionBreakAlone(*doc.Pars[start.Par + 1]) && doc.Pars[last]->GetSectionBreak() &&
          (end.Offset == 0 || end.Offset == doc.GetParLength(last)) && !doc.IsInTable(start.Par + 1);
 }
 

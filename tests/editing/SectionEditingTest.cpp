@@ -125,6 +125,12 @@ TEST(SectionEditing, ABreakAloneIsNoHeading) {
          doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
          doc.Do.TypeText(u"\r");
        }},
+      {"a page break in it gets a line of its own",
+       [](TTestDoc& doc) {
+         doc.InsertText(u"\f", {2, 0});
+         doc.Select({{2, 0}, {2, 6}});
+         doc.Do.SplitParagraphs();
+       }},
       {"the end of a page is pasted over itself",
        [](TTestDoc& doc) {
          doc.InsertText(u"\f\r", {1, 0});
