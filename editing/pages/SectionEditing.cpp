@@ -470,6 +470,7 @@ void TDocActions::InsertSectionBreak(TBreakKind kind) {
     const TSection* ended = doc_.Caret.Par > 0 ? doc_.Pars[doc_.Caret.Par - 1]->GetSectionBreak() : nullptr;
     if (ended && kind != sbContinuous) ReplacePageBreaks(doc_, *ended, false);
     const TDocPos caret = doc_.Caret;
+    SetLevelBesideBreak(doc_, caret.Par);
     if (TSection& later = *doc_.GetSection(caret.Par); titleOfAll && later.Index == 1 && hasTitle(&later)) {
       SetTitlePage(doc_, later, false);  // that of the document stays its only one
     }

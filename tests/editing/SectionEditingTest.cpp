@@ -131,6 +131,12 @@ TEST(SectionEditing, ABreakAloneIsNoHeading) {
          doc.Select({{2, 0}, {2, 6}});
          doc.Do.SplitParagraphs();
        }},
+      {"a section ends with its words, and a page behind them",
+       [](TTestDoc& doc) {
+         doc.InsertText(u"a\f", {1, 0});
+         doc.SetCaretAt(1, 1, INT32_MAX, cfClearSelection);
+         doc.Do.InsertSectionBreak(sbContinuous);
+       }},
       {"the end of a page is pasted over itself",
        [](TTestDoc& doc) {
          doc.InsertText(u"\f\r", {1, 0});
