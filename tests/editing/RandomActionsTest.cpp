@@ -8,6 +8,7 @@
 #include <random>
 #include <sstream>
 
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
@@ -198,7 +199,7 @@ const TAction Actions[] = {
     {"field", [](TTurn& t) { t.Do.InsertField(t.Coin() ? ftNumWords : ftPage); }},
     {"empty field", [](TTurn& t) { t.Do.InsertFieldObject(*t.Doc.NewField(fkField, ftTitle, u"TITLE")); }},
     {"update fields", [](TTurn& t) { t.Do.UpdateFields(GetTextAndNotesRange(t.Doc), ftNumWords); }},
-    {"change field", [](TTurn& t) { if (TField* f = t.AnyField(fkField)) t.Do.ChangeFieldProps({f}, ftAuthor, {u"\\* Upper"}); }},
+    {"change field", [](TTurn& t) { if (TField* f = t.AnyField(fkField); f && CanUpdateField(*f)) t.Do.ChangeFieldProps({f}, ftAuthor, {u"\\* Upper"}); }},
     {"delete field", [](TTurn& t) { if (TField* f = t.AnyField(fkField)) t.Do.DeleteFields({f}); }},
     {"rename bookmark", [](TTurn& t) { if (TField* f = t.AnyField(fkBookmark)) t.Do.EditField(*f, u"signet"); }},
     {"delete bookmark", [](TTurn& t) { t.Do.DeleteMark(u"signet"); }},
