@@ -134,7 +134,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   if (!FitRangeToDelete(doc, range, flags)) return false;
   LeaveMergedCells(doc, range);
 
-  const TDocPos start = range.Start;
+  TDocPos start = range.Start;
   const bool linesMeet = range.End.Par > start.Par && BeginsLine(doc, range.End);
   const bool wholePars = start.Offset == 0 && range.End.Offset == 0;
   const bool tables = range.End.Par < doc.Pars.Count() && !doc.InSameCell(start.Par, range.End.Par) &&
@@ -152,7 +152,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   doc.DetachMarksBeforeDelete(range, flags & dfWholeStory);
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
   RememberForNextText(doc, range, flags);
-  RemoveRange(doc, range, flags);
+  start.Par += RemoveRange(doc, range, flags);
   if (flags & dfTrailingPars && doc.Caret == start) {
     DropEmptiedItem(doc, start.Par);
     if (takesHeading && doc.GetParLength(start.Par) == 1 && IsHeading(*doc.Pars[start.Par])) {
@@ -392,7 +392,7 @@ TPictureRooms PassLookOn(TDocEditing& doc, const TFragment& range, TDeleteFlags 
 
 }  // namespace
 
-void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
+int RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   const auto& [start, end] = range;
   const TStory story = doc.GetStory(start.Par);
   const int last = std::min(end.Par, doc.GetStoryEnd(story));
@@ -406,13 +406,18 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   doc.NoteOrphans(range);
   TJoinedSections sections(doc, range);
   CutRange(doc, range, folded);
-  const int added = sections.Join();
+  const TPar* here = start.Par < doc.Pars.Count() ? doc.Pars[start.Par] : nullptr;
+  int moved = sections.Join();
+  for (int par = 0; moved != 0 && par < doc.Pars.Count(); par++) {
+    if (doc.Pars[par] == here) moved = par - start.Par;
+  }
   FitPictures(doc, pictures);
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
-  doc.Caret.Par += added;
+  doc.Caret.Par += moved;
   doc.GetPostActions().Caret = doc.Caret;
   if (!(flags & dfReplaces) && (wasBreak || IsBreakAlone(*doc.Pars[doc.Caret.Par])))
     SetLevelBesideBreak(doc, doc.Caret.Par);
+  return moved;
 }
 
 void TDocEditing::NoteOrphans(const TFragment& range) {

@@ -704,7 +704,7 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
       dfReplaces | (flags & (ifCorrects | ifMatch) ? dfCorrects : dfNone) | (flags & ifMatch ? dfMatch : dfNone);
   doc.DetachMarksBeforeDelete(range, how);
   flags |= FindSpacesAtEnds(doc, range) | FindTouchedEnds(doc, range);
-  RemoveRange(doc, range, dfReplaces);
+  range.Start.Par += RemoveRange(doc, range, dfReplaces);
   insert(range.Start, format, ifReplaces);
   const bool isAlone = doc.Caret.Par == range.Start.Par && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   if (first && isAlone && range.Start < doc.Caret) first->GiveTo(doc, range.Start.Par);

@@ -116,8 +116,9 @@ void LeaveGeneratedText(TDocFiles& doc) {
       const TFragment selected = doc.Selection[0];
       if (below < selected.End) doc.DeleteText({below, selected.End});
       const TDocPos last = std::min(selected.End, {below.Par - 1, doc.GetParLength(below.Par - 1) - 1});
+      const int before = doc.GetStoryEnd(stMainText);
       doc.DeleteText({start, last});
-      below.Par -= last.Par - start.Par;
+      below.Par -= before - doc.GetStoryEnd(stMainText);
     }
     if (below.Par > doc.GetStoryEnd(stMainText)) below = {below.Par - 1, doc.GetParLength(below.Par - 1) - 1};
     return PlaceCaret(doc, below);

@@ -8,6 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/text/JoinedSections.h"
 #include "formats/paste/Copy.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/Thesis.h"
@@ -738,6 +739,19 @@ TEST(SectionEditing, HeadersGoWithTheTextOfTheirSection) {
   doc.Select({{0, 6}, doc.GetParEndPos(1)});
   doc.Act([&] { doc.Do.DeleteText(doc.Selection, dfTrailingPars); });
   EXPECT_EQ(doc.Text(), "Lettre|H1|");
+}
+
+TEST(SectionEditing, ABlockTakesThePlaceOfTheEndOfAWidePage) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"a").SectionBreak().SectionBreak(sbNextPage, u"b").Par(u"c");
+  doc.Pars[1]->Flags |= pfEndsForOthers | pfAddedForOthers;  // only for that page
+  doc.Sections[1]->PageSetup.Landscape = 1;
+  doc.Select(MakeCharFragment(2, 1));
+  TTextBlock block;
+  block.Tail.AddText(u"x");
+  block.EndPar();
+  doc.Do.InsertBlock(block);
+  EXPECT_EQ(Text(doc), u"a|bx|c|");
 }
 
 TEST(SectionEditing, PagesThatArePastedAtTheEndBringNoHeadersIntoACellSelectedWithIt) {

@@ -853,6 +853,14 @@ TEST(Paste, ParagraphsAreNotLostInATableOfContents) {
   }
 }
 
+TEST(Paste, OverTheEndOfAnEntryTextComesBehindTheTable) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\field{\*\fldinst TOC}{\fldrslt x\par y}}\par})"));
+  doc.Select(MakeCharFragment(0, 1));
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1 c\par d\par})")));
+  EXPECT_EQ(Outline(doc), "xy¶c¶d¶");
+}
+
 TEST(Paste, ANotePastedIntoACellIsNoCellItself) {
   TDoc source, target;
   TDocBuilder(source).Text(u"mot").Note(u"une note").Par();
