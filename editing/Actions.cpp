@@ -257,9 +257,6 @@ void TDocActions::InsertBlock(const TTextBlock& block, TInsertFlags flags) {
   Run(daInsertBlock, [&] {
     if (block.Pars.empty()) DeselectLastMark(doc_);
     doc_.InsertBlockAtCaret(block, flags);
-    const int last = std::min(doc_.Caret.Par, doc_.Pars.Count() - 1);
-    for (int par = std::max(0, last - static_cast<int>(block.Pars.size())); par <= last; par++)
-      SetLevelBesideBreak(doc_, par);
   });
 }
 

@@ -285,18 +285,6 @@ void FinishInsertion(TDocEditing& doc, TDocPos start, TInsertFlags flags) {
   doc.GetPostActions().Caret = doc.Caret;
 }
 
-// A heading's style doesn't make a break alone one. With text it is.
-void BecomeHeadings(TDocEditing& doc, int first, int last) {
-  for (int par = first; par <= std::min(last, doc.Pars.Count() - 1); par++) {
-    const TStyle* style = doc.Pars[par]->GetStyle();
-    TParFormat format = doc.Pars[par]->Format;
-    if (!style || format[ppOutlineLevel] != BodyText || GetOutlineLevel(*style) == BodyText) continue;
-    if (doc.GetParLength(par) == 1 || IsBreakAlone(*doc.Pars[par])) continue;
-    format.Set(ppOutlineLevel, GetOutlineLevel(*style));
-    doc.SetParFormat(par, format);
-  }
-}
-
 // Only the first of two paragraphs goes on beginning the page, unless their style begins one each time. So does a
 // heading before which another is written.
 void BeginPageOnce(TDocEditing& doc, int first, int par, bool isPushed = false) {
@@ -325,8 +313,8 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   const TCorrectedResults results(*this, {pos, pos}, !(flags & (ifReplaces | ifCorrects)), bool(flags & ifMatch));
   const bool breakAlone = pos.Par < Pars.Count() && IsBreakAlone(*Pars[pos.Par]);
   const TDocPos end = InsertAtMarks(*this, std::move(block), pos, flags);
-  if (breakAlone) BecomeHeadings(*this, pos.Par, end.Par);
   const int last = std::min(end.Par, Pars.Count() - 1);
+  for (int par = pos.Par; (breaks || breakAlone) && par <= last; par++) SetLevelBesideBreak(*this, par);
   for (int par = last; goesOn && par > pos.Par; par--) BeginPageOnce(*this, pos.Par, par, pushes && par == end.Par);
   int first = pos.Par;  // of the empty lines that are made in front of a heading one by one
   const bool isInFront = goesOn && breaks && GetParLength(pos.Par) == 1 && GetParLength(last) > 1;
@@ -600,7 +588,6 @@ void TDocEditing::TypeAtCaret(std::u16string_view text, TInsertFlags flags) {
   const TDocPos from = Caret;
   InsertText(text, Caret, format, flags | (fields.Beginning ? ifInFields : ifNone));
   if (parted) parted->GiveTo(*this, Caret.Par);
-  for (int par = from.Par; text == u"\r" && par <= Caret.Par; par++) SetLevelBesideBreak(*this, par);
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
   gap.TextIsTyped(format);
   number.TextIsTyped(text);

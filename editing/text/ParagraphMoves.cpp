@@ -74,6 +74,7 @@ void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks, bool sort
     SetEndMark(*pars.Last(), mark.Kind, mark.Value);
   }
   doc.ReplaceWithCopies(from, to, std::move(pars));
+  for (int par = from; sorting && par <= to; par++) SetLevelBesideBreak(doc, par);
   FitPictures(doc, pictures);
 }
 

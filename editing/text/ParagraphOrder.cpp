@@ -8,7 +8,6 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/generated/PlainText.h"
-#include "editing/text/BreakFormat.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/ParagraphMoves.h"
 #include "editing/text/PartedBreaks.h"
@@ -144,7 +143,6 @@ void SplitParagraphs(TDocEditing& doc, int first, int last) {
     doc.InsertText(u"\r", start.Start, EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : ifNone);
   });
   last += static_cast<int>(starts.size());
-  for (int par = first; par <= last; par++) SetLevelBesideBreak(doc, par);
   doc.SetPosBeforeParMark(doc.GetPostActions().Caret, last);
   doc.GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, doc.GetParEndPos(last)});
 }
