@@ -275,9 +275,8 @@ TFragment MoveWithPages(TDocEditing& doc, const TParBlock& moved, bool up) {
   const int first = std::max(0, std::min(moved.First, passed.First) - 1);
   MendTables(doc, {end + 1, end, place + count + 1, place + count, place, place - 1, first});
   const int last = doc.GetStoryEnd(stMainText);
-  for (int par = first; par <= std::min(last, end + 1); par++) {  // an empty heading may have got a break
-    if (IsBreakAlone(*doc.Pars[par])) SetLevelBesideBreak(doc, par);
-  }
+  // An empty heading may have got a break, or lost one.
+  for (int par = first; par <= std::min(last, end + 1); par++) SetLevelBesideBreak(doc, par);
   return {{place, 0}, doc.GetParEndPos(place + count)};
 }
 
