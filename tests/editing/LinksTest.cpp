@@ -115,6 +115,20 @@ TEST(Bookmarks, StayOneWhereSomethingIsPastedOverThemAndTypedBehind) {
   EXPECT_EQ(FindFault(doc), "");
 }
 
+TEST(Hyperlinks, OverSeveralParagraphsStayWithEachThatMoves) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Par(u"un").Par(u"deux").Par(u"trois").Par(u"quatre");
+  for (const int par : {0, 2}) {
+    doc.Select({{par, 0}, {par + 1, 4}});
+    doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u"");
+  }
+  doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+  doc.Do.MoveParagraphs(false);
+  for (int par = 0; par < 4; par++) EXPECT_TRUE(doc.FindFieldOfType({par, 0}, ftHyperlink)) << par;
+  EXPECT_EQ(FindLoss(doc), "");
+}
+
 TEST(Hyperlinks, BesideAnIndexAreSaved) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"un").Par().Par(u"deux");
