@@ -82,14 +82,14 @@ int CountEndingFields(const TDocEditing& doc, const TDocPos& pos) {
   return count;
 }
 
-// A section ends with its break, and so would the link's text in a file. An index in columns begins with one: a link
-// does so behind it.
+// The mark of the last paragraph is no part of a link: a section or a table of contents may end with it, and the link
+// would be cut there in files. An index in columns begins with a break: a link does so behind it.
 TFragment WithoutBreaksAtEnds(const TDocEditing& doc, TFragment range) {
   while (TDocPos{range.Start.Par + 1, 0} < range.End && doc.Pars[range.Start.Par]->GetSectionBreak() &&
          range.Start.Offset >= doc.GetParLength(range.Start.Par) - 1)
     range.Start = {range.Start.Par + 1, 0};
   const int last = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
-  if (last < range.Start.Par || !doc.Pars[last]->GetSectionBreak()) return range;
+  if (last < range.Start.Par || range.End < doc.GetParEndPos(last)) return range;
   const TDocPos mark{last, doc.GetParLength(last) - 1};
   return {range.Start, range.Start < mark ? std::min(range.End, mark) : range.End};
 }

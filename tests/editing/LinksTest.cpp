@@ -115,6 +115,14 @@ TEST(Bookmarks, StayOneWhereSomethingIsPastedOverThemAndTypedBehind) {
   EXPECT_EQ(FindFault(doc), "");
 }
 
+TEST(Hyperlinks, EndInFrontOfTheMarkOfTheirLastParagraph) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"un").Par(u"deux").Par();
+  doc.Mark({{0, 0}, {2, 0}});
+  doc.Act([&] { doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u""); });
+  EXPECT_EQ(doc.GetFieldRange(*doc.FindFieldOfType({0, 0}, ftHyperlink)), (TFragment{{0, 0}, {1, 4}}));
+}
+
 TEST(Hyperlinks, OverSeveralParagraphsStayWithEachThatMoves) {
   TTestDoc doc;
   doc.EnsureBuiltinStyle(siNormal);
