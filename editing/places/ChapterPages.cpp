@@ -6,6 +6,7 @@
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/JoinedSections.h"
 
 namespace {
@@ -248,4 +249,76 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     else
       SetBreaksBefore(doc_, par, wanted[i]);
   }
+}
+
+namespace {
+
+std::vector<THeading> ListChapters(TDocEditing& doc) {
+  std::vector<THeading> headings = ListHeadings(doc);
+  std::erase_if(headings, [end = doc.GetStoryEnd(stMainText)](const THeading& one) { return one.Par > end; });
+  return headings;
+}
+
+// No text stands between a place and a paragraph further down, nor the edge of a table.
+bool IsFollowedBy(const TDocEditing& doc, TDocPos pos, int par) {
+  constexpr char16_t Blank[] = {scParEnd, scSectionBreak, scPageBreak, scColumnBreak, u' ', 0};
+  if (doc.IsInTable(pos.Par) || (par <= doc.GetStoryEnd(stMainText) && doc.IsInTable(par))) return false;
+  for (; pos.Par < par; pos = {pos.Par + 1, 0}) {
+    const std::u16string text = doc.Pars[pos.Par]->GetText();
+    if (text.find_first_not_of(Blank, static_cast<size_t>(pos.Offset)) != text.npos) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int level) : doc_(doc), level_(level) {
+  const std::vector<THeading> chapters = ListChapters(doc);
+  const auto isInFront = [&](const THeading& one) {
+    return one.Par < place.Start.Par ||
+           (one.Par == place.Start.Par && !doc.Pars[one.Par]->OnlyBreaksBefore(place.Start.Offset));
+  };
+  const auto isBehind = [&](const THeading& one) {
+    return one.Par > place.End.Par ||
+           (one.Par == place.End.Par && doc.Pars[one.Par]->OnlyBreaksBefore(place.End.Offset));
+  };
+  before_ = static_cast<size_t>(std::ranges::count_if(chapters, isInFront));
+  behind_ = static_cast<size_t>(std::ranges::count_if(chapters, isBehind));
+  const int next = behind_ > 0 ? chapters[chapters.size() - behind_].Par : doc.GetStoryEnd(stMainText) + 1;
+  const auto first = std::ranges::find(chapters, level, &THeading::Level);
+  if (first == chapters.end() || !IsFollowedBy(doc, place.End, next)) return;
+  const auto isOther = [&](const THeading& one) { return one.Level == level && one != *first; };
+  if (behind_ > 0) breaksBehind_ = std::max(1, CountBreaksBefore(doc, next));
+  beginPages_ = std::ranges::any_of(chapters, isOther) && std::ranges::all_of(chapters, [&](const THeading& one) {
+                  return !isOther(one) || BeginsPage(doc, one.Par);
+                });
+  inFormat_ = beginPages_ && AllBeginPagesByFormat(doc, chapters, static_cast<size_t>(first - chapters.begin()));
+}
+
+void TChaptersAround::BeginPages() const {
+  if (!beginPages_) return;
+  const std::vector<THeading> now = ListChapters(doc_);
+  if (now.size() <= before_ + behind_) return;
+  if (const THeading* next = behind_ > 0 ? &now[now.size() - behind_] : nullptr; next && next->Level <= level_)
+    SetBreaks(next->Par, breaksBehind_);
+  const int first = now[before_].Par;
+  SetBreaks(first, BeginsText(doc_, first) ? 0 : std::max(1, CountBreaksBefore(doc_, first)));
+}
+
+void TChaptersAround::SetBreaks(int par, int wanted) const {
+  if (CountBreaksBefore(doc_, par) == wanted || FindSectionInFront(doc_, par)) return;  // a section says how it begins
+  if (inFormat_ && wanted > 0) return SetBreakInFormat(doc_, par, true);
+  const int pars = doc_.Pars.Count();
+  {
+    const TCaretScope stays(doc_);
+    SetBreaksBefore(doc_, par, wanted);
+  }
+  const auto goAlong = [&](TDocPos& pos) {
+    if (pos.Par >= par) pos.Par += doc_.Pars.Count() - pars;
+    pos.Offset = std::min(pos.Offset, doc_.GetParLength(pos.Par) - 1);
+  };
+  TPostActions& asked = doc_.GetPostActions();
+  goAlong(doc_.Caret);
+  goAlong(asked.Caret);
+  for (TFragment& range : asked.Selection) goAlong(range.End);  // the breaks belong to what has come
 }

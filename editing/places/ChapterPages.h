@@ -53,3 +53,20 @@ class TChapterPages {
   const int emptyLines_;
   int parsBehind_ = -1, breaksBehind_ = 0;
 };
+
+// Chapters are about to come into the text, perhaps in the place of others. Where all of their level begin pages but
+// the first one, they do so, too, and so does the one behind them, with which the text may have begun.
+class TChaptersAround {
+ public:
+  TChaptersAround(TDocEditing& doc, const TFragment& place, int level);
+  void BeginPages() const;  // when they have come; their breaks are selected with them
+
+ private:
+  void SetBreaks(int par, int wanted) const;
+
+  TDocEditing& doc_;
+  const int level_;
+  size_t before_ = 0, behind_ = 0;  // chapters of all levels
+  int breaksBehind_ = 1;
+  bool beginPages_ = false, inFormat_ = false;
+};

@@ -9,6 +9,7 @@
 #include "editing/Actions.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/ListItems.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
@@ -305,6 +306,10 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   const bool staysLine = comesBack ? takesLine_ || (replaces && LeavesLastMark(doc_, place)) : replaces;
   const bool leavesLine = staysLine && (endsWithRow || (comesBack && hasMark));
   const bool joinsRows = comesBack || EndsWithRow(doc_, place);
+  std::optional<TChaptersAround> chapters;
+  if (const int level = text.Pars[0]->Format[ppOutlineLevel];
+      level < BodyText && !text.IsInTable(0) && doc_.GetStory(place.Start.Par) == stMainText)
+    chapters.emplace(doc_, place, level);
   around_ = {};
   if (!inTable) FitPages();
   const TInsertFlags flags = FlagsAtOnePlace();
@@ -321,6 +326,7 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   if (const TDocPos& caret = doc_.Caret; arrived.StandsBelow && !content_.Data.Select && caret.Offset == 0 &&
                                          caret.Par > 0 && doc_.Pars[caret.Par - 1]->EndsWithMark(scParEnd))
     PlaceCaret(doc_, {caret.Par - 1, doc_.GetParLength(caret.Par - 1) - 1});
+  if (chapters) chapters->BeginPages();
 }
 
 void TPaster::FitPages() {

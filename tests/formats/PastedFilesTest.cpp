@@ -113,6 +113,43 @@ TEST(Paste, ALetterBeginsItsPageWhereTheOthersDoByHand) {
   }
 }
 
+// Letters that begin pages by breaks of their own: behind the text in front, alone, in the heading, or in its format.
+TEST(Paste, ALetterThatComesToOthersBeginsAPageLikeThem) {
+  const auto readPages = [](const TDoc& doc) {
+    std::string pages;
+    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+      if (doc.Pars[par]->Format[ppPageBreakBefore] == 1) pages += '|';
+      for (const char16_t c : doc.Pars[par]->GetText()) {
+        if (c == scPageBreak || c > u' ') pages += c == scPageBreak ? '|' : static_cast<char>(c);
+      }
+    }
+    return pages;
+  };
+  const std::string styles = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
+  const std::string heading = R"(\pard\s1\outlinelevel0 )", text = R"(\par\pard\s0 )";
+  for (const std::string& next : {R"(\page\par)" + heading, R"(\par\pard\page\par)" + heading,
+                                  R"(\par)" + heading + R"(\page )", R"(\par)" + heading + R"(\pagebb )"}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(styles + heading + "A" + text + "a" + next + "B" + text + "b" + next + "C" + text + R"(c\par})"));
+    const auto find = [&](char16_t letter) {
+      for (int par = 0;; par++) {
+        if (doc.Pars[par]->GetText().find(letter) != std::u16string::npos) return par;
+      }
+    };
+    for (const auto& [place, expected] : {std::pair(TDocPos{0, 0}, "Dd|Aa|Bb|Cc"),
+                                          {{find(u'B'), 0}, "Aa|Dd|Bb|Cc"},
+                                          {{find(u'c'), 1}, "Aa|Bb|Cc|Dd"},
+                                          {{find(u'b'), 0}, "Aa|BDdb|Cc"}}) {
+      doc.SetCaretAt(place.Par, place.Offset);
+      ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(styles + heading + "D" + text + R"(d\par})")));
+      EXPECT_EQ(readPages(doc), expected) << next;
+      doc.Undo();
+      EXPECT_EQ(readPages(doc), "Aa|Bb|Cc") << next;
+    }
+  }
+}
+
 TEST(Paste, ChaptersFollowThePageBreaksOfTheStyles) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
   const std::string chapter =
