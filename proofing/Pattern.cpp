@@ -33,6 +33,7 @@ constexpr TCharCode CharCodes[] = {
     {u'^', u'^', u'^'},
 };
 constexpr std::u16string_view ClassCodes = u"w?#$uvfed";
+constexpr char16_t AnythingInside = u'*';  // a paragraph
 
 const TCharCode* FindCode(char16_t TCharCode::*member, char16_t value) {
   const auto found = std::find_if(std::begin(CharCodes), std::end(CharCodes),
@@ -71,6 +72,8 @@ bool IsOfClass(char16_t letter, char16_t c) {
       return IsUpperCaseCharW(c);
     case u'v':
       return IsLowerCaseCharW(c);
+    case u'?':  // notes and pictures would go unseen with what replaces a letter
+      return !IsMark(c) && c != scNoteMark && c != scShape;
     default:
       return !IsMark(c);
   }
@@ -109,7 +112,7 @@ TPattern::TPattern(std::u16string_view typed, int flags) : flags_(flags) {
   }
   if (!openGroups.empty()) throw TPatternError("Il manque une parenthèse fermante dans le texte à rechercher.");
   if (wholeWord) atoms_.push_back({TAtom::WordEnd});
-  if (text.empty()) atoms_.push_back({.Kind = TAtom::Class, .Code = u'?', .Max = Many});
+  if (text.empty()) atoms_.push_back({.Kind = TAtom::Class, .Code = AnythingInside, .Max = Many});
 }
 
 void TPattern::AddCode(char16_t letter) {
@@ -127,7 +130,8 @@ void TPattern::AddWildcard(std::u16string_view text, size_t& at, std::vector<cha
     case u'?':
       return atoms_.push_back({TAtom::Class, u'?'});
     case u'*':
-      return atoms_.push_back({.Kind = TAtom::Class, .Code = u'?', .Min = 0, .Max = Many, .Lazy = at < text.size()});
+      return atoms_.push_back(
+          {.Kind = TAtom::Class, .Code = AnythingInside, .Min = 0, .Max = Many, .Lazy = at < text.size()});
     case u'<':
       return atoms_.push_back({TAtom::WordStart});
     case u'>':
@@ -222,7 +226,7 @@ size_t TPattern::Step(const TAtom& atom, const TSearchedText& searched, size_t a
     return false;
   };
   const bool in = holds(c) || (!(flags_ & ffExactMatch) && (holds(LowerCaseCharW(c)) || holds(UpCaseCharW(c))));
-  return (atom.Negated ? !in && !IsMark(c) : in) ? behind : 0;
+  return (atom.Negated ? !in && IsOfClass(u'?', c) : in) ? behind : 0;
 }
 
 // What failed once at a place fails there again: so no pattern takes more than its length times that of the text.

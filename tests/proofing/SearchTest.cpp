@@ -284,6 +284,12 @@ TEST(Search, WhatWasFoundKeepsItsNotesAndFormats) {
   EXPECT_EQ(TextOf(doc), "un <gros chat>\n) un « chat gros »") << "the one with the note stays";
 }
 
+TEST(Search, NoteIsNoCharacterThatAWildcardStandsFor) {
+  TDoc doc;
+  Load(doc, R"({\rtf1 2.1 Classe\par chapitre 42.{\super\chftn{\footnote\chftn note}} Le})");
+  for (const std::u16string pattern : {u"2.? ", u"2.[!a] "}) EXPECT_EQ(TSearch(doc, {pattern}, ffWildcards).Count(), 1);
+}
+
 TEST(Search, WhatIsAddedBehindTheLastMarkOfATextStaysInThatText) {
   const struct {
     const char16_t *Find, *Replace, *Result;
