@@ -39,6 +39,7 @@ struct TPasteData {
   bool BehindOther = false;   // one more of several files, which may have another header than the first
   bool OwnPages = false;      // page setup and headers come too, for the section that it is pasted into
   bool OneOfSeveral = false;  // documents that become one: styles that it is the first to use look as in it
+  bool IsCut = false;         // from a document: what finds no place here is lost
   bool IsMoved = false;       // cut from this document, where it stands nowhere now
   bool LeavesLine = false;    // whole paragraphs end with their own mark, and the empty line there stays below them
   bool AtCaret = false;       // what is selected stays in the text: for a drop

@@ -47,6 +47,7 @@ bool CopyToClipboard(TDoc& doc, std::u16string_view plainText = {}) {
 
 // The steps by which the content of the clipboard left its document, and the one by which it came back.
 struct {
+  const TDoc* Doc = nullptr;  // perhaps closed by now
   int32_t LastStep = 0;
   int Count = 0;
   DWORD Clipboard = 0;
@@ -54,13 +55,15 @@ struct {
   int32_t Return = 0;
 } cut;
 
-// Whether the content was cut from this document and stands nowhere in it, also when steps were undone.
+// Whether the content was cut, from this document or another, and stands nowhere in this one, also when steps were
+// undone.
 bool IsCutOut(const TDoc& doc) {
   const std::span done(doc.UndoSteps.data(), static_cast<size_t>(doc.UndoIndex + 1));
   const auto isDone = [&](int32_t step) {
     return std::ranges::any_of(done, [&](const auto& operation) { return operation->Id == step; });
   };
-  return cut.Count > 0 && cut.Clipboard == GetClipboardSequenceNumber() && isDone(cut.LastStep) && !isDone(cut.Return);
+  return cut.Count > 0 && cut.Clipboard == GetClipboardSequenceNumber() && (cut.Doc != &doc || isDone(cut.LastStep)) &&
+         !isDone(cut.Return);
 }
 
 void Cut(const TCommandCall& call) {
@@ -68,7 +71,7 @@ void Cut(const TCommandCall& call) {
   if (!CopyToClipboard(doc)) return;
   const int before = doc.UndoIndex;
   DeleteCopiedSelection(doc);
-  cut = {doc.GetLastOperationId(), doc.UndoIndex - before, GetClipboardSequenceNumber(), doc.CaretMoves};
+  cut = {&doc, doc.GetLastOperationId(), doc.UndoIndex - before, GetClipboardSequenceNumber(), doc.CaretMoves};
   if (!doc.HasSelection()) PlayEventSound(esCut);
 }
 
@@ -119,7 +122,8 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
     std::optional<TPasteData> data = clipboard.Read(format);
     if (!data) continue;
     data->Mode = mode;
-    data->IsMoved = IsCutOut(doc);
+    data->IsCut = IsCutOut(doc);
+    data->IsMoved = data->IsCut && cut.Doc == &doc;
     const int32_t before = doc.GetLastOperationId();
     if (PasteInto(doc, *data) == ptNothing) continue;
     if (data->IsMoved && doc.GetLastOperationId() != before) cut.Return = doc.GetLastOperationId();

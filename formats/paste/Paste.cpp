@@ -43,7 +43,7 @@ TPasted PasteInto(TDocFiles& doc, TPasteData data) {
     return ptAll;
   }
   if (const TStory story = doc.GetStory(GetFirstSelectedPar(doc));
-      data.IsMoved && story != stMainText && HoldsNote(data)) {
+      data.IsCut && story != stMainText && HoldsNote(data)) {
     Host().ShowMessageBox(story == stHeadersFooters ? NotInHeaders : NotInNotes, bkInformation, bbOk);
     return ptAll;
   }

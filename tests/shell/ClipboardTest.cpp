@@ -161,16 +161,20 @@ TEST_F(ClipboardTest, ANoteThatWasCutIsNotLostInAnotherOne) {
   doc.Do.TypeText(u"seconde");
   doc.Select(0, 0, 0, 3);
   ExecuteCommand(cmCut);
-  const auto paste = [&](int par) {
-    doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+  const auto paste = [](TDoc& target, int par) {
+    target.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
     const TAnswers user({mrOk, mrOk});
     ExecuteCommand(cmPaste);
     return user.Asked.size();
   };
   const std::u16string before = TextOf(doc);
-  for (int i = 0; i < 2; i++) EXPECT_EQ(paste(doc.Pars.Count() - 1), 1u);
+  for (int i = 0; i < 2; i++) EXPECT_EQ(paste(doc, doc.Pars.Count() - 1), 1u);
   EXPECT_EQ(TextOf(doc), before);
-  EXPECT_EQ(paste(0), 0u);
+  TDoc& other = NewText(u"ailleurs");
+  other.Do.InsertNote(false);
+  EXPECT_EQ(paste(other, other.Pars.Count() - 1), 1u);
+  Documents.Activate(doc);
+  EXPECT_EQ(paste(doc, 0), 0u);
   EXPECT_NE(doc.GetText(doc.GetParRange(doc.Pars.Count() - 2)).find(u"première"), std::u16string::npos);
 }
 
