@@ -43,6 +43,13 @@ bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& ra
   return other && (range.Start > TDocPos{other->FirstPar, 0} || range.End < TDocPos{other->LastPar, 0});
 }
 
+TDocPos GetStartOfWhole(const TDocModel& doc, const TSection& section) {
+  const auto isTitle = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] == BodyText; };
+  int par = section.FirstPar;
+  while (section.FirstPar == 0 && par <= section.LastPar && isTitle(par)) par++;
+  return {par <= section.LastPar ? par : section.FirstPar, 0};
+}
+
 TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use) {
   const bool deletes = use == TRangeUse::Deleted;
   const auto& [start, end] = range;
@@ -50,8 +57,9 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use) {
   if (last < start.Par || end < doc.GetParEndPos(last) || !doc.Pars[last]->GetSectionBreak()) return range;
   const TSection& first = *doc.GetSection(deletes ? start.Par : last);
   const bool beginsWithBreak = start.Par == first.LastPar && doc.GetParLength(start.Par) == 1;
-  const bool isWhole =
-      start <= TDocPos{first.FirstPar, 0} && (use != TRangeUse::Copied || !IsPartOfText(doc, first, range));
+  const bool isWhole = use == TRangeUse::Copied
+                           ? start <= GetStartOfWhole(doc, first) && !IsPartOfText(doc, first, range)
+                           : start <= TDocPos{first.FirstPar, 0};
   if (isWhole || beginsWithBreak) return range;
   // What others had parted is one section again when they go.
   const bool goOn = deletes && first.LastPar < last && last < doc.GetStoryEnd(stMainText) &&

@@ -740,6 +740,18 @@ TEST(Paste, PiecesOfSeveralSectionsBringThePagesOfNone) {
   EXPECT_FALSE(target.Sections[0]->HeaderFooters[hsHeader]);
 }
 
+TEST(Paste, ChaptersBringTheirPagesWithoutTheTitleAboveThem) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\paperh16838 titre\par\pard\outlinelevel0 a\par\pard b)"
+                               R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 c\par})"));
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw16838\paperh11906\landscape x\par\par})"));
+  source.Select({{1, 0}, {3, 0}});
+  target.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(target, CopySelection(source)));
+  ASSERT_EQ(Outline(target), "x§a¶b¶");
+  EXPECT_EQ(target.GetSection(1)->PageSetup.Width, 11906);
+}
+
 TEST(Paste, PartsOfSectionsBringTheirOwnPagesIntoAnEmptyDocument) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header un\par}{\footer pied\par}x\sect\sectd{\header deux\par}a\par b)"

@@ -53,7 +53,7 @@ bool TRtfWriter::IsWhole(const TSection& section) const {
   const bool isLast = &section == doc_.Sections.back().get() && section.FirstPar < section.LastPar;
   const TDocPos end{section.LastPar, doc_.GetParLength(section.LastPar) - isLast};
   return std::ranges::any_of(ranges_, [&](const TFragment& range) {
-    return range.Start <= TDocPos{section.FirstPar, 0} && end <= range.End && !IsPartOfText(doc_, section, range);
+    return range.Start <= GetStartOfWhole(doc_, section) && end <= range.End && !IsPartOfText(doc_, section, range);
   });
 }
 
