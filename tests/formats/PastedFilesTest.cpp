@@ -479,6 +479,31 @@ TEST(Paste, AWholeSectionBringsItsPagesAndTheOthersKeepTheirs) {
   }
 }
 
+// The letters of a dictionary: a heading, its entries in two columns, and a header. The first has no break in front.
+TEST(Paste, TheSectionsAtTheTopOfATextBringTheirPages) {
+  std::string letters = R"({\rtf1)";
+  for (const std::string name : {"A", "B"}) {
+    letters += (name == "A" ? "" : "\sect") + (R"(\sectd{\header )" + name) + R"(\par}\pard )" + name +
+               R"(\sect\sectd\sbknone\cols2 un\par deux)";
+  }
+  for (const auto& [end, result] : {std::pair{TDocPos{3, 0}, "C2C A1A u2A "}, {{5, 4}, "C2C A1A u2A B1B u2B "}}) {
+    TDoc from, doc;
+    ASSERT_TRUE(from.LoadBytes(letters + "\par}"));
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd\cols2{\header C\par}C\par\par})"));
+    from.Select({{0, 0}, end});
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(from)));
+    std::string pages;
+    doc.UpdateSectionRanges();
+    for (const auto& section : doc.Sections) {
+      pages += WideToUtf8(doc.Pars[section->FirstPar]->GetText().substr(0, 1)) +
+               std::to_string(section->Format.ColumnCount) +
+               WideToUtf8(GetHeaderLook(doc, section->GetShownHeader(hsHeader)).Text) + " ";
+    }
+    EXPECT_EQ(pages, result);
+  }
+}
+
 TEST(Paste, AWideSheetWithoutHeadersLeavesTheSectionBehindItsOwn) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "mur.rtf");
   SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape x\par})");
