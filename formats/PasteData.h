@@ -41,6 +41,7 @@ struct TPasteData {
   bool OneOfSeveral = false;  // documents that become one: styles that it is the first to use look as in it
   bool IsCut = false;         // from a document: what finds no place here is lost
   bool IsMoved = false;       // cut from this document, where it stands nowhere now
+  bool EmptiedEnd = false;    // and the last section has been left empty there: it goes along
   bool LeavesLine = false;    // whole paragraphs end with their own mark, and the empty line there stays below them
   bool AtCaret = false;       // what is selected stays in the text: for a drop
   bool Own = false;           // written by this program a moment ago: what its text asks was answered before

@@ -13,6 +13,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/text/Deletion.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/undo/Undo.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Copy.h"
@@ -52,6 +53,7 @@ struct {
   int Count = 0;
   DWORD Clipboard = 0;
   int CaretMoves = 0;
+  bool EmptiedEnd = false;  // see TPasteData
   int32_t Return = 0;
 } cut;
 
@@ -71,7 +73,9 @@ void Cut(const TCommandCall& call) {
   if (!CopyToClipboard(doc)) return;
   const int before = doc.UndoIndex;
   DeleteCopiedSelection(doc);
-  cut = {&doc, doc.GetLastOperationId(), doc.UndoIndex - before, GetClipboardSequenceNumber(), doc.CaretMoves};
+  const bool emptiedEnd = doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc);
+  cut = {&doc,      doc.GetLastOperationId(), doc.UndoIndex - before, GetClipboardSequenceNumber(), doc.CaretMoves,
+         emptiedEnd};
   if (!doc.HasSelection()) PlayEventSound(esCut);
 }
 
@@ -124,6 +128,7 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
     data->Mode = mode;
     data->IsCut = IsCutOut(doc);
     data->IsMoved = data->IsCut && cut.Doc == &doc;
+    data->EmptiedEnd = data->IsMoved && cut.EmptiedEnd;
     const int32_t before = doc.GetLastOperationId();
     if (PasteInto(doc, *data) == ptNothing) continue;
     if (data->IsMoved && doc.GetLastOperationId() != before) cut.Return = doc.GetLastOperationId();

@@ -5,6 +5,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/PartedPars.h"
 #include "editing/undo/ValueStep.h"
@@ -96,12 +97,33 @@ void TTextAroundOthers::Join() const {
   doc_.GetPostActions().Caret = caret;
 }
 
+TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section) {
+  const auto last = std::prev(doc.Sections.end());  // which ends without a break
+  const auto beginsPage = [](const auto& each) { return each->Format.BreakKind != sbContinuous; };
+  const auto ended = section.Index > 0 ? doc.Sections.begin() + section.Index - 1
+                                       : std::find_if(doc.Sections.begin(), last, beginsPage);
+  return ended == last ? sbContinuous : TBreakKind((*ended)->Format.BreakKind);
+}
+
 void LeaveLastSections(TDocEditing& doc, int par) {
   doc.UpdateSectionRanges();
   while (doc.Sections.back()->FirstPar >= std::max(1, par) && !SharesTextEvenly(*doc.Sections.end()[-2])) {
     doc.JoinSections(*doc.Sections.back(), *doc.Sections.end()[-2]);
     doc.UpdateSectionRanges();
   }
+}
+
+bool EndsWithEmptySection(TDocEditing& doc) {
+  doc.UpdateSectionRanges();
+  const int last = doc.GetStoryEnd(stMainText);
+  return last > 0 && doc.Sections.back()->FirstPar == last && doc.GetParLength(last) == 1;
+}
+
+void DeleteEmptyLastSection(TDocEditing& doc) {
+  const TCaretScope stays(doc);
+  const int last = doc.GetStoryEnd(stMainText);
+  LeaveLastSections(doc, last);
+  doc.DeleteText(doc.GetParRange(last), dfTrailingPars);
 }
 
 void JoinTurnedPages(TDocEditing& doc, int par) {

@@ -40,9 +40,17 @@ class TTextAroundOthers {
   std::set<std::pair<const TSection*, const TSection*>> alike_;  // one that ends for the next, which looks like it
 };
 
+// How a section begins. The top of the text does so like the first section that begins a page; without one, all is text
+// on the same pages.
+TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section);
+
 // The text from a paragraph on is about to go. The last sections, whose breaks stand in front of them, go along; behind
 // columns the break stays.
 void LeaveLastSections(TDocEditing& doc, int par);
+
+// Whether the last section is a mere empty line: somebody may write on there. And that goes, with its page.
+bool EndsWithEmptySection(TDocEditing& doc);
+void DeleteEmptyLastSection(TDocEditing& doc);
 
 // The section that ends with this paragraph joins the next one, which lies otherwise. The text behind takes the pages
 // in front of it; but a sheet between others takes theirs.

@@ -298,13 +298,6 @@ TModel FindModel(TDocFiles& doc, const TDoc& content) {
   return {BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
 }
 
-// How a section begins. The first one does like the next.
-TBreakKind FindBeginning(const TDocFiles& doc, const TSection& section) {
-  const TSection* before = section.FirstPar > 0 ? doc.Pars[section.FirstPar - 1]->GetSectionBreak() : nullptr;
-  if (!before && &section != doc.Sections.back().get()) before = &section;
-  return before && before->Format.BreakKind != sbContinuous ? TBreakKind(before->Format.BreakKind) : sbNextPage;
-}
-
 // What comes in, and where to. `Here` will stand behind it.
 struct TPlace {
   TDocPos Pos;
@@ -568,7 +561,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   if (!model) model = &here;
   TakeColumns(content, coming, *model);
   const bool inNotes = doc.StateFlags[sfClipNotesDoc];
-  TBreakKind beginning = FindBeginning(doc, here);
+  TBreakKind beginning = FindSectionBeginning(doc, here);
+  if (beginning == sbContinuous) beginning = sbNextPage;
   if (inNotes && coming.Brings(first)) beginning = coming.GetBeginning(first);  // which is all that will tell of it
   const TBreakKind next = place.HasTextBefore && !inNotes ? sbNextPage : beginning;
   const bool beginsPages = !place.HasTextBefore && doc.GetPageSetupSection(here) == &here;

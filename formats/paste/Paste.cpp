@@ -13,6 +13,7 @@
 #include "editing/fields/TypingInFields.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
@@ -34,6 +35,13 @@
 // Only the main text has notes: one that was cut would be lost elsewhere.
 static bool HoldsNote(const TPasteData& data) { return data.Data.find("{\\footnote") != data.Data.npos; }
 
+// The end of the text was cut, and comes elsewhere now: no empty page remains of it, as when it is dragged.
+static void FollowMovedEnd(TDocFiles& doc) {
+  const int last = doc.GetStoryEnd(stMainText);
+  const int place = doc.HasSelection() ? doc.Selection.Last().End.Par : doc.Caret.Par;
+  if (place != last && EndsWithEmptySection(doc)) DeleteEmptyLastSection(doc);
+}
+
 bool Paste(TDocFiles& doc, TPasteData data) { return PasteInto(doc, std::move(data)) != ptNothing; }
 
 TPasted PasteInto(TDocFiles& doc, TPasteData data) {
@@ -53,7 +61,10 @@ TPasted PasteInto(TDocFiles& doc, TPasteData data) {
   if (doc.StateFlags[sfPasteInReplace])
     paster.Run();
   else
-    doc.Do.Run(daPaste, [&] { paster.Run(); });
+    doc.Do.Run(daPaste, [&] {
+      if (content->Data.EmptiedEnd) FollowMovedEnd(doc);
+      paster.Run();
+    });
   doc.StateFlags.reset(sfKeepShapeSelection);
   return paster.LostHeaders() ? ptWithoutHeaders : ptAll;
 }

@@ -483,12 +483,12 @@ TEST(Paste, AWholeSectionBringsItsPagesAndTheOthersKeepTheirs) {
 TEST(Paste, TheSectionsAtTheTopOfATextBringTheirPages) {
   std::string letters = R"({\rtf1)";
   for (const std::string name : {"A", "B"}) {
-    letters += (name == "A" ? "" : "\sect") + (R"(\sectd{\header )" + name) + R"(\par}\pard )" + name +
+    letters += (name == "A" ? "" : "\\sect") + (R"(\sectd{\header )" + name) + R"(\par}\pard )" + name +
                R"(\sect\sectd\sbknone\cols2 un\par deux)";
   }
   for (const auto& [end, result] : {std::pair{TDocPos{3, 0}, "C2C A1A u2A "}, {{5, 4}, "C2C A1A u2A B1B u2B "}}) {
     TDoc from, doc;
-    ASSERT_TRUE(from.LoadBytes(letters + "\par}"));
+    ASSERT_TRUE(from.LoadBytes(letters + "\\par}"));
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd\cols2{\header C\par}C\par\par})"));
     from.Select({{0, 0}, end});
     doc.SetCaretAt(1, 0);

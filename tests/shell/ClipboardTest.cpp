@@ -228,6 +228,28 @@ TEST_F(ClipboardTest, TheLastRowOrColumnGoesInFrontOfTheOneBefore) {
   }
 }
 
+// Chapters with a header each. Who has cut the last one may write on there, until it stands elsewhere.
+TEST_F(ClipboardTest, ALastChapterThatIsCutAndPastedElsewhereLeavesNoEmptyPage) {
+  for (const bool writesOn : {false, true}) {
+    TDoc& doc = NewText(u"");
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1\sectd{\header A\par}a\sect\sectd{\header B\par}b\sect\sectd{\header C\par}c\par})"));
+    doc.Select({{2, 0}, {2, 2}});
+    ExecuteCommand(cmCut);
+    EXPECT_EQ(doc.Sections.size(), 3u);
+    if (writesOn) doc.Do.TypeText(u"d");
+    doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+    ExecuteCommand(cmPaste);
+    std::u16string pages;
+    doc.UpdateSectionRanges();
+    for (const auto& section : doc.Sections)
+      pages += doc.Pars[section->FirstPar]->GetText()[0] + GetHeaderLook(doc, section->GetShownHeader(hsHeader)).Text;
+    EXPECT_EQ(pages, writesOn ? u"aAcCbBdC" : u"aAcCbB");
+    doc.Undo();
+    EXPECT_EQ(doc.Sections.size(), 3u);
+  }
+}
+
 // The caret is left in the first cell. Only who puts it there himself wants the text there.
 TEST_F(ClipboardTest, ALineCutAboveATableComesBackAboveItUnlessTheUserGoesIntoTheTable) {
   for (const int command : {cmPaste, cmPasteInCurrentFormat}) {

@@ -112,7 +112,6 @@ class TRtfWriter {
   bool EndsInRange(const TSection& section) const;
   bool IsWhole(const TSection& section) const;
   bool FollowsItsText(const TSection& section) const;
-  TBreakKind FindBeginning(const TSection& section) const;
   int32_t DescribeCopied(const TSection& section) const;  // a TCopiedSection
   bool SaysCopied() const { return options_.ToMemory && options_.Range && doc_.Sections.size() > 1; }
   void WriteSectionEnd(int next, TBreakKind kind);

@@ -62,16 +62,6 @@ bool TRtfWriter::FollowsItsText(const TSection& section) const {
   return section.FirstPar > 0 && IsWhole(*doc_.GetSection(section.FirstPar - 1));
 }
 
-// How a section begins. The top of the text begins pages as the first break that does so; without one, all is text on
-// the same pages.
-TBreakKind TRtfWriter::FindBeginning(const TSection& section) const {
-  if (section.FirstPar > 0) return TBreakKind(doc_.GetSection(section.FirstPar - 1)->Format.BreakKind);
-  const auto beginsPage = [](const auto& each) { return each->Format.BreakKind != sbContinuous; };
-  const auto last = std::prev(doc_.Sections.end());  // which ends without a break
-  const auto ended = std::find_if(doc_.Sections.begin(), last, beginsPage);
-  return ended == last ? sbContinuous : TBreakKind((*ended)->Format.BreakKind);
-}
-
 // For the place where it will be pasted.
 int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
   const bool inNotes = doc_.StateFlags[sfClipNotesDoc];  // whose own pages are nobody's
@@ -83,7 +73,7 @@ int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
   };
   const bool onlyTitle = isOnly([](const TSection& each) { return each.PageSetup.TitlePage == 1; });
   const bool onlyNumber = isOnly([](const TSection& each) { return each.PageNumberStart >= 0; });
-  return FindBeginning(section) | (onlyTitle ? csOnlyTitle : 0) | (onlyNumber ? csOnlyNumber : 0);
+  return FindSectionBeginning(doc_, section) | (onlyTitle ? csOnlyTitle : 0) | (onlyNumber ? csOnlyNumber : 0);
 }
 
 void TRtfWriter::WriteNoteOptions(const TSection& section, bool ofDocument) {
