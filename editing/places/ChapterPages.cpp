@@ -109,6 +109,12 @@ void JoinSectionInFront(TDocEditing& doc, int par) {
     doc.JoinSections(*doc.GetSection(par), *doc.GetSection(before->LastPar));
 }
 
+// The section in front took the place of a page break when others came behind it.
+bool EndsByMove(const TDocEditing& doc, int par) {
+  const TSection* before = FindSectionInFront(doc, par);
+  return before && doc.Pars[before->LastPar]->Has(pfAddedForOthers);
+}
+
 // Says where the paragraph is then.
 int RemoveAddedLineInFront(TDocEditing& doc, int par) {
   const int line = par - 1;
@@ -141,11 +147,13 @@ bool BeginsPage(const TDocEditing& doc, int par) { return CountBreaksBefore(doc,
 
 bool BeginsText(const TDocEditing& doc, int par) { return SkipEmptyLinesAbove(doc, par) == 0; }
 
-bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings) {
-  if (headings.empty() || BeginsText(doc, headings[0].Par) || ListBreaksBefore(doc, headings[0].Par).empty())
+bool FollowCover(TDocEditing& doc, const std::vector<THeading>& headings) {
+  if (headings.empty() || BeginsText(doc, headings[0].Par) || ListBreaksBefore(doc, headings[0].Par).empty() ||
+      FindBeginning(doc, headings[0].Par).Breaks == 0)
     return false;
   return std::any_of(headings.begin() + 1, headings.end(), [&](const THeading& other) {
-    return other.Level <= headings[0].Level && other.Par <= doc.GetStoryEnd(stMainText) && !BeginsPage(doc, other.Par);
+    return other.Level <= headings[0].Level && other.Par <= doc.GetStoryEnd(stMainText) &&
+           FindBeginning(doc, other.Par).Breaks == 0;
   });
 }
 
@@ -240,7 +248,8 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     int par = now[i].Par;
     if (BeginsText(doc_, par)) continue;
     const bool beginsSection = beginnings_[static_cast<size_t>(order[i])].Section;
-    const bool endsSection = i == 0 || beginnings_[static_cast<size_t>(order[i - 1]) + 1].Section;
+    const size_t next = i == 0 ? 0 : static_cast<size_t>(order[i - 1]) + 1;  // of what stands in front
+    const bool endsSection = beginnings_[next].Section || (i == 0 && breaksOfCover_ > 0 && !EndsByMove(doc_, par));
     if (!beginsSection && !endsSection) JoinSectionInFront(doc_, par);
     par = RemoveAddedLineInFront(doc_, par);
     RememberBeginning(*doc_.Pars[par], {wanted[i], beginsSection && hasSections});

@@ -9,9 +9,9 @@
 bool BeginsPage(const TDocEditing& doc, int par);
 bool BeginsText(const TDocEditing& doc, int par);  // but for empty lines
 
-// Whether the first of the headings begins a page, and not all others of its level do: what ends there is a cover or a
-// table of contents, whatever chapter follows it.
-bool FollowCover(const TDocEditing& doc, const std::vector<THeading>& headings);
+// Whether the first of the headings begins a page because somebody wanted so, and not all others of its level do: what
+// ends there is a cover or a table of contents, whatever chapter follows it.
+bool FollowCover(TDocEditing& doc, const std::vector<THeading>& headings);
 
 // Whether chapters are sections here, or parts that begin with one: what comes in front of this chapter, with which a
 // section begins, becomes one too. Behind a cover, or at the top of the text, a section may just hold all of them.

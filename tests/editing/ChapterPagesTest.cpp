@@ -159,6 +159,33 @@ TEST(ChapterPages, NoneBeginsInsideOfATable) {
   EXPECT_EQ(Text(doc), u"\3b||\4a\4\5|");
 }
 
+// Chapters that go and come back past a wide page leave no break of it behind, neither with text in front of them nor
+// behind a cover.
+TEST(ChapterPages, TextInFrontOfTheFirstOneStaysAsItWasWhenTheyComeBack) {
+  const TParFormat heading{{ppOutlineLevel, 0}};
+  for (const bool hasCover : {false, true}) {
+    TTestDoc doc;
+    TDocBuilder text(doc);
+    text.Par(u"z");
+    if (hasCover) text.Special(scPageBreak).Par();
+    text.Par(u"A", heading).Par(u"a").Par(u"B", heading).SectionBreak(sbNextPage, u"b").Par(u"W", heading).Par(u"w");
+    doc.Sections[1]->PageSetup.Landscape = 1;
+    const std::u16string before = Text(doc);
+    const auto move = [&doc](int chapter, int place) {
+      const std::vector<THeading> headings = ListHeadings(doc);
+      TOutline outline(doc, headings, 8);
+      outline.SelectOnly(chapter);
+      outline.MoveBefore(place);
+    };
+    move(2, 0);
+    move(0, -1);
+    EXPECT_EQ(Text(doc), before) << hasCover;
+    move(0, -1);
+    move(2, 0);
+    EXPECT_EQ(Text(doc), before) << hasCover;
+  }
+}
+
 TEST(ChapterPages, SelectedTextTakesTheNextBreakOnlyWhenItBeginsAPageItself) {
   for (const std::string beginnings : {"nnpp", "nnbb"}) {
     TDocEditing doc;
