@@ -47,7 +47,7 @@ bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& ra
 TDocPos GetStartOfWhole(const TDocModel& doc, const TSection& section) {
   const auto isTitle = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] == BodyText; };
   int par = section.FirstPar;
-  while (section.FirstPar == 0 && par <= section.LastPar && isTitle(par)) par++;
+  while (par <= section.LastPar && isTitle(par)) par++;
   return {par <= section.LastPar ? par : section.FirstPar, 0};
 }
 

@@ -20,7 +20,8 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use);
 // The section is text that others have parted, and another part of it lies outside of the range. So it is no whole one.
 bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range);
 
-// What is copied from here on is all of the section. The title of a text stays above it when chapters are taken out.
+// What is copied from here on is all of the section. The line above its first chapter stays when chapters are
+// taken out.
 TDocPos GetStartOfWhole(const TDocModel& doc, const TSection& section);
 
 // On the last paragraph of a section that ends there only because other pages have come into its text, or were copied

@@ -767,10 +767,10 @@ TEST(Paste, PiecesOfSeveralSectionsBringThePagesOfNone) {
 
 TEST(Paste, ChaptersBringTheirPagesWithoutTheTitleAboveThem) {
   TDoc source, target;
-  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\paperh16838 titre\par\pard\outlinelevel0 a\par\pard b)"
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\paperh16838 z\sect titre\par\pard\outlinelevel0 a\par\pard b)"
                                R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 c\par})"));
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw16838\paperh11906\landscape x\par\par})"));
-  source.Select({{1, 0}, {3, 0}});
+  source.Select({{2, 0}, {4, 0}});
   target.SetCaretAt(1, 0);
   ASSERT_TRUE(Paste(target, CopySelection(source)));
   ASSERT_EQ(Outline(target), "x§a¶b¶");
