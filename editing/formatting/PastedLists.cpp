@@ -377,8 +377,10 @@ TPlaceInList TReader::Find(int par) {
   const auto went = went_.find({own, level});
   TPlaceInList place;
   const TRow* outer = OuterItem(par);
-  const bool mayStay = left && (!outer || outer->List == left);  // a heading and its articles are of one list
-  if (mayStay && GoesOnBelow(par, *left))
+  // A heading and its articles are of one list, whichever others have such parts.
+  const bool mayStay = left && (!outer || outer->List == left);
+  const bool staysBelow = mayStay && outer && Strand(par) == snHeadings && outer->Level == levels_[Index(outer->Last)];
+  if (staysBelow || (mayStay && GoesOnBelow(par, *left)))
     place = {left, level};
   else if (went != went_.end() && (level == 0 || !HasEnded(went->second, par)))
     place = went->second;

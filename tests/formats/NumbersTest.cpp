@@ -345,6 +345,24 @@ TEST(Numbers, OfASectionInFrontOfTheFirstChapterAreOfTheListOfItsStyle) {
   EXPECT_EQ(NumbersOf(doc), "A.B.2.A.");
 }
 
+TEST(Numbers, OfSectionsStayWithTheirChapterAmongOthersThatCountInAnotherWay) {
+  std::string rtf = R"({\rtf1{\*\listtable)";
+  for (const std::string kind : {"0", "1"}) {
+    rtf += R"({\list{\listlevel\levelstartat1\levelnfc)" + kind + R"({\leveltext\'02\'00.;}})" +
+           R"({\listlevel\levelstartat1\levelnfc0{\leveltext\'04\'00.\'01.;}}\listid)" + kind + "}";
+  }
+  rtf += R"(}{\*\listoverridetable{\listoverride\listid0\ls1}{\listoverride\listid1\ls2}})";
+  for (const std::string list : {"1", "1", "2", "2"}) {
+    for (const std::string level : {"0", "1"})
+      rtf += R"(\pard\outlinelevel)" + level + R"(\ls)" + list + R"(\ilvl)" + level + R"( x\par)";
+  }
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(rtf + R"(\pard y\par})"));
+  doc.Select({{2, 0}, {6, 0}});
+  CopySelectionTo(doc, {8, 0}, true);
+  EXPECT_EQ(NumbersOf(doc), "1.1.1.I.I.1.2.2.1.II.II.1.");
+}
+
 // Words are text or headings, their examples have a list for each letter.
 TEST(Numbers, OfExamplesRunOnThroughALetterWhereverAWordComes) {
   const struct {
