@@ -146,10 +146,19 @@ void TDocActions::DeleteMark(std::u16string_view bookmark) {
   if (TField* field = doc_.FindBookmark(bookmark)) Run(daDeleteMark, [&] { doc_.DeleteField(*field); });
 }
 
+// All text between the marks shows whether it is protected, and not only the paragraphs that hold them.
+static void RepaintProtected(TDocEditing& doc) { doc.GetPostActions().RepaintRange = {}; }
+
 void TDocActions::ProtectSelection() {
-  Run(daProtectSelection, [&] { ::ProtectSelection(doc_); });
+  Run(daProtectSelection, [&] {
+    ::ProtectSelection(doc_);
+    RepaintProtected(doc_);
+  });
 }
 
 void TDocActions::Unprotect(const TList<TField*>& marks) {
-  Run(daProtectSelection, [&] { DeleteEach(doc_, marks); });
+  Run(daProtectSelection, [&] {
+    DeleteEach(doc_, marks);
+    RepaintProtected(doc_);
+  });
 }
