@@ -99,8 +99,6 @@ void EndTables(std::vector<TFormatRun>& runs, const TPar& par) {
   }
 }
 
-bool IsSectionBreakAlone(const TPar& par) { return par.Length() == 1 && par.GetSectionBreak(); }
-
 // An index in columns of its own, from the break in front of them to the one behind. Behind a second one in front it
 // would seem to begin with that.
 bool HoldsItsBreaks(TDocModel& doc, const TField& field) {

@@ -74,8 +74,12 @@ void Cut(const TCommandCall& call) {
   const int before = doc.UndoIndex;
   DeleteCopiedSelection(doc);
   const bool emptiedEnd = doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc);
-  cut = {&doc,      doc.GetLastOperationId(), doc.UndoIndex - before, GetClipboardSequenceNumber(), doc.CaretMoves,
-         emptiedEnd};
+  cut = {.Doc = &doc,
+         .LastStep = doc.GetLastOperationId(),
+         .Count = doc.UndoIndex - before,
+         .Clipboard = GetClipboardSequenceNumber(),
+         .CaretMoves = doc.CaretMoves,
+         .EmptiedEnd = emptiedEnd};
   if (!doc.HasSelection()) PlayEventSound(esCut);
 }
 

@@ -68,6 +68,8 @@ bool IsPageBreak(const TPar& par) {
 
 bool IsBreakAlone(const TPar& par) { return par.OnlyBreaksBefore(par.Length() - 1) && par.HoldsBreak(true); }
 
+bool IsSectionBreakAlone(const TPar& par) { return par.Length() == 1 && par.GetSectionBreak(); }
+
 TDocPos GetTextStart(const TDocEditing& doc, int par) {
   TDocPos start{par, 0};
   while (start.Offset < doc.GetParLength(par) - 1 && doc.Pars[par]->OnlyBreaksBefore(start.Offset + 1)) start.Offset++;

@@ -53,8 +53,9 @@ bool EndsBehindColumns(const TDocEditing& doc);
 // columns uneven, it is a further break that follows them.
 void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind);
 
-bool IsPageBreak(const TPar& par);                      // a page or column break alone
-bool IsBreakAlone(const TPar& par);                     // likewise, or that of a section
+bool IsPageBreak(const TPar& par);   // a page or column break alone
+bool IsBreakAlone(const TPar& par);  // likewise, or that of a section
+bool IsSectionBreakAlone(const TPar& par);
 TDocPos GetTextStart(const TDocEditing& doc, int par);  // behind the page and column breaks in front
 // Like the text in front, or usual text behind a heading or a table. In the main text, when no story is given.
 void InsertEmptyPar(TDocEditing& doc, int par, TStory story = {});

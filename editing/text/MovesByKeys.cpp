@@ -240,7 +240,7 @@ bool FillsSections(TDocEditing& doc, const TParBlock& pars) {
 }
 
 bool IsSectionBreakAlone(TDocEditing& doc, const TParBlock& pars) {
-  return pars.First == pars.Last && doc.GetParLength(pars.Last) == 1 && doc.Pars[pars.Last]->GetSectionBreak();
+  return pars.First == pars.Last && IsSectionBreakAlone(*doc.Pars[pars.Last]);
 }
 
 // The text's last paragraph would be one that ends a section.

@@ -161,8 +161,7 @@ void GiveIndexesTheirBreaks(TDocFiles& doc) {
     TPar &before = *doc.Pars[start.Par - 1], &last = *doc.Pars[mark.Par];
     const TSection* ended = before.GetSectionBreak();
     if (!ended || ended->Format.BreakKind != sbContinuous || !last.GetSectionBreak()) continue;
-    const TPar& first = *doc.Pars[start.Par];
-    if (first.Length() == 1 && first.GetSectionBreak()) continue;  // it has one
+    if (IsSectionBreakAlone(*doc.Pars[start.Par])) continue;  // it has one
     if (HasBreakOfOther(before, tkFieldEnd, index) || HasBreakOfOther(last, tkFieldBegin, index)) continue;
     RemoveMarksIn(*doc.Pars[start.Par], {index.Handle()});
     RemoveMarksIn(*doc.Pars[end.Par], {index.Handle()});

@@ -567,8 +567,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   const TBreakKind next = place.HasTextBefore && !inNotes ? sbNextPage : beginning;
   const bool beginsPages = !place.HasTextBefore && doc.GetPageSetupSection(here) == &here;
   const bool goesOn = coming.HasPages() && coming.BeginsWithText;
-  const TPar& line = *doc.Pars[place.Pos.Par];
-  const bool endsAlone = line.Length() == 1 && line.GetSectionBreak();
+  const bool endsAlone = IsSectionBreakAlone(*doc.Pars[place.Pos.Par]);
   doc.Caret = place.Pos;
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 

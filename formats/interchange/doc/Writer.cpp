@@ -242,8 +242,8 @@ void TWordWriter::WriteRange(const TFragment& range) {
 bool TWordWriter::EndsSection(int par) const {
   if (story_ != wsMain || par < 0 || par >= doc_.GetStoryEnd(stMainText)) return false;
   const TPar &text = *doc_.Pars[par], &end = *doc_.Pars[par + 1];
-  return end.Length() == 1 && end.GetSectionBreak() && !end.Has(pfFields) && text.Length() > 1 &&
-         text.EndsWithMark(scParEnd) && text.GetChar(text.Length() - 2) != scPageBreak;
+  return IsSectionBreakAlone(end) && !end.Has(pfFields) && text.Length() > 1 && text.EndsWithMark(scParEnd) &&
+         text.GetChar(text.Length() - 2) != scPageBreak;
 }
 
 // Other programs show the mark behind a page break on the next page, as an empty line. So the paragraph of a break
