@@ -135,6 +135,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   LeaveMergedCells(doc, range);
 
   TDocPos start = range.Start;
+  const TStory story = doc.GetStory(start.Par);
   const bool linesMeet = range.End.Par > start.Par && BeginsLine(doc, range.End);
   const bool wholePars = start.Offset == 0 && range.End.Offset == 0;
   const bool tables = range.End.Par < doc.Pars.Count() && !doc.InSameCell(start.Par, range.End.Par) &&
@@ -160,7 +161,9 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
       doc.ResetToStyleFormat(doc.GetParRange(start.Par), true);
     }
   }
-  doc.ReattachMarks(start, start);
+  const bool endsStory = start.Par > doc.GetStoryEnd(story);  // what stood in its last lines stays in the text
+  const TDocPos marks = endsStory ? TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1} : start;
+  doc.ReattachMarks(marks, marks);
   RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);
   const auto joined = [&] { return IsJoined(doc, start) || GoesOnWithAddress(doc, {start, start}); };
   if (flags & dfAdjustSpaces && doc.Caret == start && !wholePars && (spacesTaken || !joined())) {

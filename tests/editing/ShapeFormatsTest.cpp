@@ -91,6 +91,14 @@ TEST_F(ShapeFormats, APictureStaysWithItsTextWhenTheParagraphBeforeIsReplaced) {
   EXPECT_EQ(DumpPar(*Doc.Pars[1]), "{shape anchor}{/shape anchor}deux¶");
 }
 
+TEST_F(ShapeFormats, OneBesideTheLastBlankLineStaysInTheTextWhenThatGoes) {
+  Builder.Par(u"un").Note(u"note").Par();
+  Builder.FloatingShape(900, 900, wkNone, {0, 0, 900, 900});
+  Builder.Par();
+  Doc.DeleteText(Doc.GetParRange(2), dfTrailingPars);
+  EXPECT_TRUE(DumpPar(*Doc.Pars[1]).ends_with("{shape anchor}{/shape anchor}¶"));
+}
+
 TEST_F(ShapeFormats, APictureThatMadeItsLineHighLeavesTheLineAboveAlone) {
   std::vector<TShape*> pictures;
   for (int height = 1880; height < 1895; height++) {

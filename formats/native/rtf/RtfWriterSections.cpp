@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "document/model/UnusedHeaders.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/JoinedSections.h"
 #include "formats/native/rtf/RtfWriter.h"
@@ -172,7 +173,9 @@ void TRtfWriter::WriteHeadersAndFooters(const TSection& section, bool first) {
   const bool whole = !options_.Range;
   if (whole && section.IsAnnex) out_.Word(rw_annex);
   for (const auto& [slot, area] : headers) {
-    if (whole && !section.HeaderFooters[slot]) out_.Word(rw_hostheader);  // what follows is said for other programs
+    const TField* own = section.HeaderFooters[slot];
+    const bool isAsNone = !own || (IsUnusedHeader(doc_, *own) && !section.GetInheritedHeader(slot));
+    if (whole && isAsNone) out_.Word(rw_hostheader);  // what follows is said for other programs
     const TRtfWord word = RtfWordFor(words, slot, rw_header);
     const bool odd = (slot == hsHeader && writes(hsEvenHeader)) || (slot == hsFooter && writes(hsEvenFooter));
     out_.Group(!odd ? word : slot == hsHeader ? rw_headerr : rw_footerr);
