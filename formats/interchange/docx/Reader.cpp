@@ -279,7 +279,7 @@ void TReader::ReadParagraph(const TXML* node) {
   FindCaption(node);
   Children(node);
   if (number) {
-    at_.PlacedTabs.push_back(number->FindChild("w:pPr")->FindChild("w:framePr"));
+    at_.Tabs.push_back(number->FindChild("w:pPr")->FindChild("w:framePr"));
     builder_.Special(scTab);
     Children(number);
     format.Set(ppRightIndent, 0);  // kept the text from the number
@@ -315,26 +315,6 @@ void TReader::EndParagraph(const TXML* props, TParFormat format) {
   } else if (!IsDeleted(mark)) {
     builder_.EndPar(format);
   }
-}
-
-// Tabs that go to their place whatever stops there are get stops of their own. How wide a cell is isn't known yet.
-void TReader::PlaceTabs(TParFormat& format) {
-  const std::vector<const TXML*> placed = std::exchange(at_.PlacedTabs, {});
-  const bool others = std::exchange(at_.HasOtherTabs, false);
-  if (placed.empty() || InCell()) return;
-  TTabTable stops = others ? TabManager->GetTable(format[ppTabs]) : TTabTable();
-  for (const TXML* tab : placed) {
-    const bool indented = tab->Attr("w:relativeTo") == u"indent";
-    const int32_t left = indented ? format[ppLeftIndent] : 0;
-    const int32_t right = GetTextWidth() - (indented ? format[ppRightIndent] : 0);
-    const int32_t kind = tab->Name == "w:framePr" ? tkRight : CodeOf(TabKinds, tab->Attr("w:alignment"), tkLeft);
-    const int32_t position = kind == tkCenter ? (left + right) / 2 : kind == tkRight ? right : left;
-    if (position <= 0) continue;
-    stops.DeleteStopAt(position);
-    stops.AddStop(position, TTabKind(kind), static_cast<uint8_t>(CodeOf(TabLeaders, tab->Attr("w:leader"), 0)));
-  }
-  stops.SortStops();
-  format.Set(ppTabs, TabManager->AddTable(stops));
 }
 
 // Text that stands in no paragraph, or in one whose mark was deleted, where no other paragraph goes on with it.
@@ -400,10 +380,7 @@ bool TReader::RunItem(const TXML* node) {
   if (name == "w:t") {
     if (!node->Text.empty()) Text(node->Text);
   } else if (name == "w:tab" || name == "w:ptab") {
-    if (name == "w:ptab")
-      at_.PlacedTabs.push_back(node);
-    else
-      at_.HasOtherTabs = true;
+    at_.Tabs.push_back(node);
     builder_.Special(scTab);
   } else if (name == "w:br" || name == "w:cr") {
     const std::u16string_view type = node->Attr("w:type");

@@ -13,6 +13,7 @@
 #include "formats/builder/LoadBuilder.h"
 #include "formats/interchange/docx/Sheets.h"
 #include "formats/pictures/PictureBytes.h"
+#include "foundation/managers/Tabs.h"
 
 namespace docx {
 
@@ -29,7 +30,8 @@ class TReader {
   void ReadParagraph(const TXML* node);
   void LeaveNumber();
   void EndParagraph(const TXML* props, TParFormat format);
-  void PlaceTabs(TParFormat& format);
+  void PlaceTabs(TParFormat& format);  // ReaderTabs.cpp
+  TTabStop FindPlaceOfTab(const TXML& tab, const TParFormat& format) const;
   void EndLooseText();
   void Run(const TXML* node);
   bool RunItem(const TXML* node);
@@ -125,11 +127,10 @@ class TReader {
     TCharFormat Base;           // of the paragraph
     int32_t AsianFont = Unset;  // of the run
     bool HiddenStyle = false;
-    int32_t PageBreakBefore = Unset;      // of a paragraph that the next one goes on with
-    int32_t LeftIndent = 0;               // of the paragraph
-    std::vector<const TXML*> PlacedTabs;  // of the paragraph: they lead to the middle or an end of the line
-    bool HasOtherTabs = false;
-    const TXML* Number = nullptr;                      // the paragraph of a page number that stands beside the next one
+    int32_t PageBreakBefore = Unset;  // of a paragraph that the next one goes on with
+    int32_t LeftIndent = 0;           // of the paragraph
+    std::vector<const TXML*> Tabs;    // of the paragraph; some lead to the middle or an end of the line
+    const TXML* Number = nullptr;     // the paragraph of a page number that stands beside the next one
     const TXML *Figure = nullptr, *Caption = nullptr;  // a picture of the paragraph and the box below it
   } at_;
 

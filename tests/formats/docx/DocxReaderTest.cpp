@@ -635,6 +635,7 @@ TEST(DocxReader, TabsLeadToTheMiddleAndTheEndsOfTheLine) {
       {P(tab("left", "indent") + tab("center", "indent") + tab("right", "indent"), indents),
        {{1000, tkLeft, 0}, {5000, tkCenter, 0}, {9000, tkRight, 0}}},
       {P("<w:r><w:tab/></w:r>" + tab("right"), style), {centre, right}},
+      {P(R("a") + "<w:r><w:tab/></w:r>" + R("b") + tab("right") + R("c")), {{720, tkLeft, 0}, right}},
       {P("<w:r><w:tab/></w:r>", style), {centre}}};
   const TEntries parts = {
       {"word/styles.xml",
