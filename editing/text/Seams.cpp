@@ -3,17 +3,19 @@
 #include <algorithm>
 
 bool AreWords(const TComingText& text, const TPlaceForText& place) {
-  if (!text.IsSingle || !text.HasMark || text.FirstIsPart) return text.IsSingle;
+  if (!text.IsSingle || !text.HasMark) return text.IsSingle;
   // A name for the dots that stood there, say.
   if (place.WasText && !place.WasInSeveral && (place.HasTextBefore || place.HasTextBehind)) return true;
   // A sentence goes on with a whole one of plain text.
   const bool inSentence = place.HasTextBefore && !place.WasInSeveral && (place.HasTextBehind || place.IsBehindBlank);
   const bool beforeText = !place.HasTextBefore && place.HasTextBehind;
+  if (text.FirstIsPart) return !beforeText && !place.WasInSeveral;
   return text.Kind == mkText && (inSentence || (text.IsFromElsewhere && !beforeText));
 }
 
 TJoinedEnds FindJoinedEnds(const TComingText& text, const TPlaceForText& place) {
-  return {.Before = text.FirstIsPart && place.HasTextBefore, .Behind = text.LastIsPart && place.HasTextBehind};
+  const bool endsTextBefore = text.FirstIsPart || (text.IsMark && place.HasTextBehind);
+  return {.Before = endsTextBefore && place.HasTextBefore, .Behind = text.LastIsPart && place.HasTextBehind};
 }
 
 bool FitBlock(TTextBlock& block, const TParFormat& last, bool takesMark) {

@@ -15,6 +15,7 @@ struct TComingText {
   TParKind Kind;                                 // of the first paragraph
   bool FirstIsPart = false, LastIsPart = false;  // the rest of it stayed where it was
   bool BeginsWithTable = false;                  // not rows alone, which go on with the table above them
+  bool IsMark = false;                           // with no text: one break, wherever it comes
 };
 struct TPlaceForText {
   bool HasTextBefore, HasTextBehind;  // in the same paragraph

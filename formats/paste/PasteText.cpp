@@ -143,10 +143,12 @@ void BeginLine(TDocFiles& doc) {
 TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, const TDelivery& delivery) {
   const TPlaceForText place = DescribePlace(doc, delivery.Replaces);
   const bool isWords = AreWords(text, place);
+  bool replacesMark = delivery.TakesMark;
   if (doc.HasSelection() && !delivery.TakesMark && (text.HasMark || !isWords)) {  // the one that is there ends them
     TFragment range = doc.Selection[0];
     if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End = doc.GetParEndPos(range.End.Par - 1);
     range.End.Offset = std::min(range.End.Offset, doc.GetParLength(range.End.Par) - 1);
+    replacesMark = range.End < doc.Selection[0].End;
     Choose(doc, range);
   }
   if (isWords) return {.IsWords = true};
@@ -158,6 +160,7 @@ TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, cons
     doc.DeleteText(range, EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone);
     PlaceCaret(doc, doc.Caret);
   }
+  if (text.IsMark && replacesMark) return {.IsWords = true};  // one for another: the one that is there stays
   const bool isBehindBreak = !place.HasTextBefore && doc.Caret.Offset > 0 && !doc.IsInTable(doc.Caret.Par);
   if ((beginsWithRow && isBehindBreak) || (text.BeginsWithTable && StandsBelowTable(doc, doc.Caret))) {
     BeginLine(doc);
@@ -173,8 +176,8 @@ TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, cons
     BeginLine(doc);
     if (lookBehind) lookBehind->GiveTo(doc, doc.Caret.Par);
   }
-  // A break behind them stays in a paragraph of its own.
-  const bool atEnd = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
+  // A break behind them stays in a paragraph of its own. An empty line has its mark, and gets one more.
+  const bool atEnd = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1 && (!text.IsMark || place.HasTextBefore);
   return {.Joined = joined, .TakesMark = joined.Behind || atEnd};
 }
 

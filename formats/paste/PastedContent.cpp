@@ -433,7 +433,8 @@ TComingText TPastedContent::Describe(const TDoc& text) const {
           .Kind = KindOf(first),
           .FirstIsPart = Data.FirstIsPart,
           .LastIsPart = Data.LastIsPart,
-          .BeginsWithTable = text.IsInTable(0) && (Data.Cells == ccNone || Data.Cells == ccTable)};
+          .BeginsWithTable = text.IsInTable(0) && (Data.Cells == ccNone || Data.Cells == ccTable),
+          .IsMark = text.GetStoryEnd(stMainText) == 0 && !hasText};
 }
 
 // Those that aren't whole begin among the words of the place.

@@ -28,7 +28,7 @@ TEST(Seams, WordsJoinAndParagraphsStayApart) {
       {"one of another program", {.IsSingle = true, .HasMark = true, .IsFromElsewhere = true}, "10111111"},
       {"a heading", {.IsSingle = true, .HasMark = true, .Kind = mkHeading}, "00000100"},
       {"an item", {.IsSingle = true, .HasMark = true, .Kind = mkItem}, "00000100"},
-      {"the end of one", {.IsSingle = true, .HasMark = true, .Kind = mkItem, .FirstIsPart = true}, "11111111"},
+      {"the end of one", {.IsSingle = true, .HasMark = true, .Kind = mkItem, .FirstIsPart = true}, "10111110"},
       {"several", {.HasMark = true}, "00000000"},
       {"several, up to the last letter", {}, "00000000"},
   };

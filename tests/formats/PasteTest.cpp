@@ -586,6 +586,35 @@ TEST(Paste, ABookmarkHoldsTheParagraphsThatTakeThePlaceOfItsOwn) {
   }
 }
 
+TEST(Paste, AMarkIsOneBreak) {
+  const struct {
+    TFragment Copied, Place;
+    const char* Result;
+  } cases[] = {
+      {MakeFragment(0, 2, 1, 0), MakeFragment(1, 2, 1, 2), "un¶de¶ux¶¶fin¶"},
+      {MakeFragment(0, 2, 1, 0), MakeFragment(1, 0, 1, 0), "un¶¶deux¶¶fin¶"},
+      {MakeFragment(0, 2, 1, 0), MakeFragment(1, 4, 1, 4), "un¶deux¶¶¶fin¶"},
+      {MakeFragment(0, 2, 1, 0), MakeFragment(2, 0, 2, 0), "un¶deux¶¶¶fin¶"},
+      {MakeFragment(0, 2, 1, 0), MakeFragment(3, 3, 3, 3), "un¶deux¶¶fin¶¶"},
+      {MakeFragment(0, 2, 1, 0), MakeFragment(1, 2, 2, 0), "un¶de¶¶fin¶"},
+      {MakeFragment(0, 2, 1, 0), MakeFragment(1, 0, 2, 0), "un¶¶¶fin¶"},
+      {MakeFragment(0, 2, 1, 0), MakeFragment(1, 2, 3, 1), "un¶de¶in¶"},
+      {MakeFragment(0, 1, 1, 0), MakeFragment(1, 0, 1, 0), "un¶n¶deux¶¶fin¶"},
+      {MakeFragment(0, 1, 1, 0), MakeFragment(1, 2, 3, 1), "un¶den¶in¶"},
+  };
+  for (const auto& [copied, place, result] : cases) {
+    TDoc doc;
+    Build(doc, "un¶deux¶¶fin¶");
+    doc.Select(copied);
+    const TPasteData data = CopySelection(doc);
+    doc.Selection.Reset();
+    doc.Caret = place.Start;
+    if (place.Start < place.End) doc.Select(place);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), result)
+        << copied.Start.Offset << ", " << place.Start.Par << ":" << place.Start.Offset;
+  }
+}
+
 TEST(Paste, AParagraphStandsAboveTheRestOfTheLastOneThatItReplaces) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 un deux\par\qc trois quatre\par})"));
