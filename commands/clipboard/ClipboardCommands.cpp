@@ -215,8 +215,7 @@ void CopyWithSound(TDoc& doc, std::u16string_view plainText) {
 }
 
 void DeleteCopiedSelection(TDoc& doc) {
-  const TCopiedCells cells = GetCopiedCells(doc);
-  if (cells != ccNone && cells != ccSomeCells) {
+  if (GoesWithItsCells(doc)) {
     ExecuteCommand(cmDeleteCells);
     return;
   }

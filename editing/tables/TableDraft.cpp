@@ -261,6 +261,12 @@ std::vector<TCellRef> TTableDraft::GetSpan(TCellRef top) {
   return span;
 }
 
+void TTableDraft::ExchangeCells(TCellRef a, TCellRef b) {
+  std::swap(Cell(a), Cell(b));
+  std::swap(Cell(a).RightEdge, Cell(b).RightEdge);
+  std::swap(Text(a), Text(b));
+}
+
 void TTableDraft::PassMergesOn(int first, int last) {
   for (int r = first; r <= last; r++) {
     for (int c = 0; c < Row(r).CellCount(); c++) {
@@ -269,9 +275,7 @@ void TTableDraft::PassMergesOn(int first, int last) {
       const std::vector<TCellRef> span = GetSpan(origin);
       const auto heir = std::ranges::find(span, last + 1, &TCellRef::Row);
       if (heir == span.end()) continue;
-      std::swap(Cell(origin), Cell(*heir));
-      std::swap(Cell(origin).RightEdge, Cell(*heir).RightEdge);
-      std::swap(Text(origin), Text(*heir));
+      ExchangeCells(origin, *heir);
     }
   }
 }
@@ -302,6 +306,25 @@ bool TTableDraft::JoinMerges(int first, int count, bool tryOnly) {
     }
   }
   return true;
+}
+
+void TTableDraft::JoinMergesOf(int row, int first, int count, bool comeBack) {
+  if (std::ranges::all_of(Format(row).Cells, &TTableCell::VMerged)) return;  // they would show nothing
+  for (int c = 0; c < Row(row).CellCount(); c++) {
+    if (!Cell({row, c}).VMerged) continue;
+    std::vector<TCellRef> added;
+    for (int r = first; r < first + count; r++) added.push_back({r, FindInColumn({row, c}, r)});
+    const auto isOther = [&](TCellRef at) {
+      return at.Index < 0 || (!IsEmpty(Text(at)) && !(comeBack && GetText(Text(at)) == GetText(Text({row, c}))));
+    };
+    if (std::ranges::any_of(added, isOther)) continue;
+    for (const TCellRef at : added) {
+      Cell(at).VMerged = true;
+      Cell(at).VMergeFirst = false;
+      Text(at) = Text(at).Blank();
+    }
+    if (row > first && Cell({row, c}).VMergeFirst) ExchangeCells({row, c}, added[0]);
+  }
 }
 
 int TTableDraft::SettleRows(int first, int count, int replaced) {

@@ -67,6 +67,9 @@ class TTableDraft {
   // with a text of their own there go on to where they cut no merged cell. The answer is the first one's new place.
   // replaced: how many of those below them are about to go.
   int SettleRows(int first, int count, int replaced = 0);
+  // New rows right above or below another one stand beside its merged cells, too, where they have no text; or the same,
+  // when they come back.
+  void JoinMergesOf(int row, int first, int count, bool comeBack = false);
   // Those from lower on come first. The table's frame and its header rows stay where they are.
   void ExchangeRows(int first, int lower, int last);
   bool IsEmpty(const TText& text) const;  // one paragraph, without text or floating shapes
@@ -92,6 +95,7 @@ class TTableDraft {
   bool Normalize();
   void MendContinuations(int row);
   std::u16string GetText(const TText& text) const;
+  void ExchangeCells(TCellRef a, TCellRef b);  // which keep their places
   bool JoinMerges(int first, int count, bool tryOnly);
   std::vector<TItem> ListItems(const TPlace& place);
   std::vector<TItem> ListChanges(int& first, int& last);

@@ -418,18 +418,22 @@ void InsertRows(TDocEditing& doc, bool above) {
   TTableDraft table(doc, GetFirstSelectedPar(doc));
   if (table.RowCount() == 0) return;
   const std::vector<int> rows = GetSelectedRows(doc);
-  std::vector<std::pair<int, TRow>> added;
+  const TTableBands bands(table);
   for (size_t end = rows.size(); end > 0;) {  // runs of rows that follow each other, from the last
     size_t first = end - 1;
     while (first > 0 && rows[first - 1] == rows[first] - 1) first--;
-    const int source = above ? rows[first] : rows[end - 1];
-    const int before = above ? source : source + 1;
-    const auto run = std::ssize(added);
+    const int source = above ? rows[first] : rows[end - 1], before = above ? source : source + 1;
+    // Above a merged cell that is selected itself there is no other place than outside of it.
+    const bool joins = !above || std::ranges::none_of(GetSelectedCellRefs(doc), [&](TCellRef cell) {
+      return cell.Row == source && table.Cell(cell).VMergeFirst;
+    });
+    std::vector<std::pair<int, TRow>> added;
     for (; end > first; end--)  // the lowest first
-      added.emplace(above ? added.begin() + run : added.end(), before, MakeRowLike(table, source, before));
+      added.emplace(above ? added.begin() : added.end(), before, MakeRowLike(table, source, before));
+    const int count = static_cast<int>(added.size());
+    table.InsertRows(std::move(added));
+    if (joins) table.JoinMergesOf(above ? source + count : source, before, count);
   }
-  const TTableBands bands(table);
-  table.InsertRows(std::move(added));
   bands.Paint(table);
   table.WriteAndGo();
   BeginListsOfCells(doc, static_cast<int>(rows.size()));

@@ -163,20 +163,21 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
   if (!doc.HasSelection()) return doc.GetTableRow(par) && doc.GetTableRow(par)->CellCount() == 1 ? whole : tsCells;
   if (cells.empty()) return whole;
   if (!IsCellBlockSelection(doc, doc.Selection)) return tsCells;
-  // The only cell of a row, without the row's end, is a box whose text is meant.
-  if (cells.size() == 1 && doc.GetTableRow(par)->CellCount() == 1 && doc.Selection.Count() == 1 &&
-      !doc.IsRowEnd(doc.Selection[0].End.Par))
-    return tsCells;
-
-  // What a merge hides counts as selected with its neighbours.
+  // What a merge hides counts as selected with its neighbours, and so does a merged cell that other rows share.
+  const auto isShared = [&](int c) {
+    return CellOf(table, c).Continuation ||
+           !std::ranges::binary_search(rows, CellOf(table, WithMerges(table, {c}).back()).Row);
+  };
   const auto isCovered = [&](int row) {
     for (int c = table.Rows[static_cast<size_t>(row)].FirstCell; !IsEndOfRow(table, CellOf(table, c)); c++) {
-      if (!CellOf(table, c).Continuation && !std::binary_search(cells.begin(), cells.end(), c)) return false;
+      if (!std::ranges::binary_search(cells, c) && !isShared(c)) return false;
     }
     return true;
   };
   const auto isHidden = [&](int c) { return CellOf(table, c).Continuation; };
-  if (std::all_of(rows.begin(), rows.end(), isCovered)) return whole;
+  // The only cell that a row shows, without the row's end, is a box whose text is meant.
+  const bool isBox = cells.size() == 1 && doc.Selection.Count() == 1 && !doc.IsRowEnd(doc.Selection[0].End.Par);
+  if (std::all_of(rows.begin(), rows.end(), isCovered)) return isBox ? tsCells : whole;
 
   std::set<int> columns;
   for (const auto& [left, right] : GetSelectedColumns(doc)) {

@@ -92,13 +92,17 @@ void WidenRows(TTableDraft& draft, int32_t edge) {
   }
 }
 
-void AddColumns(TDocEditing& doc, int par, int count) {
+void AddColumns(TDocEditing& doc, int par, int count, int before) {
   TTableDraft draft(doc, par);
   const TTableFrame frame(draft);
   std::vector<TCellRef> added;
   for (int r = 0; r < draft.RowCount(); r++) {
     TTableDraft::TRow& row = draft.Row(r);
     const int32_t width = WidthOf(row) / row.CellCount();
+    for (int c = 0; c < before && row.CellCount() < count; c++) {
+      added.push_back({r, c});
+      row.InsertCell(0, TTableCell(row.Cell(0)), row.Text(0).Blank(), width);
+    }
     while (row.CellCount() < count) {
       added.push_back({r, row.CellCount()});
       AddCell(row, width);

@@ -42,8 +42,8 @@ int CountCellsIn(const TRowFormat& row, int32_t edge, int32_t right, int count);
 // Where some rows go on beyond the edge at which the table ended, the others get the same columns.
 void WidenRows(TTableDraft& draft, int32_t edge);
 
-// Empty ones at the right, until there are so many.
-void AddColumns(TDocEditing& doc, int par, int count);
+// Empty ones, until there are so many: some before the others, the rest behind.
+void AddColumns(TDocEditing& doc, int par, int count, int before = 0);
 
 // Where the caret can stand: not in a cell that goes on from the row above.
 int FirstOpenPar(const TTable& table, size_t row);

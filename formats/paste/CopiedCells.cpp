@@ -126,6 +126,7 @@ void AppendRows(TDocFiles& doc, const TPastedContent& content, int table, size_t
   if (count <= static_cast<size_t>(end)) return;
   const TTableBands bands(draft);
   draft.AddRows(end - 1, end, count - static_cast<size_t>(end));
+  draft.JoinMergesOf(end - 1, end, static_cast<int>(count) - end);
   if (content.Filling) ShareHeight(draft, end - 1, static_cast<int>(count) - end + 1);
   bands.Paint(draft);
   draft.WriteAsItIs();

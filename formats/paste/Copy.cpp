@@ -20,19 +20,41 @@
 
 namespace {
 
+// Whole rows have all their cells, so that each has its place in its column; but for the merged cells beside them that
+// weren't selected, in front and behind.
+TCompoundFragment GetRowRuns(TDocFiles& doc) {
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
+  const std::vector<int> rows = GetSelectedRows(doc), cells = GetSelectedCells(doc);
+  const auto countCells = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->CellCount(); };
+  int before = INT_MAX, behind = INT_MAX;
+  for (const int row : rows) {
+    const int first = table.Rows[static_cast<size_t>(row)].FirstCell, count = countCells(row);
+    const auto isBeside = [&](int c) {
+      return !std::ranges::binary_search(cells, table.Cells[static_cast<size_t>(first + c)].Origin);
+    };
+    int left = 0, right = 0;
+    while (left < count && isBeside(left)) left++;
+    while (right < count && isBeside(count - 1 - right)) right++;
+    before = std::min(before, left);
+    behind = std::min(behind, right);
+  }
+  TCompoundFragment runs;
+  for (const int row : rows) {
+    const int first = table.Rows[static_cast<size_t>(row)].FirstCell, count = countCells(row);
+    const bool isPart = before + behind < count;
+    const TTable::TCell& left = table.Cells[static_cast<size_t>(first + (isPart ? before : 0))];
+    const TTable::TCell& right = table.Cells[static_cast<size_t>(first + count - 1 - (isPart ? behind : 0))];
+    runs.Gather({{left.First, 0}, doc.GetParEndPos(right.Last)});
+  }
+  return runs;
+}
+
 // A range for each run of selected cells in a row: written, those of a row are one, and together they are a table.
-// Whole rows take along the cells that a merge hides, so that they have their place in every column; and columns take a
-// title along that stands among them, so that what is below it keeps its row.
+// Columns take a title along that stands among them, so that what is below it keeps its row.
 TCompoundFragment GetCellRuns(TDocFiles& doc, TCopiedCells kind, bool withTitles = true) {
+  if (kind == ccRows || kind == ccTable) return GetRowRuns(doc);
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   TCompoundFragment runs;
-  if (kind == ccRows || kind == ccTable) {
-    for (const int index : GetSelectedRows(doc)) {
-      const TTable::TRow& row = table.Rows[static_cast<size_t>(index)];
-      runs.Gather({{row.First, 0}, doc.GetParEndPos(row.Last - 1)});
-    }
-    return runs;
-  }
   int before = -2, row = -1;
   for (const int index : GetSelectedCells(doc)) {
     const int next = table.Cells[static_cast<size_t>(index)].Row;
@@ -63,12 +85,18 @@ TCompoundFragment GetBlockLines(TDocFiles& doc) {
   return lines;
 }
 
-// Of all cells of a column but the titles among them.
-bool IsColumnWithoutTitles(TDocFiles& doc) {
-  const std::vector<int> rows = GetSelectedRows(doc);
-  return !rows.empty() && rows.front() == 0 &&
-         rows.back() + 1 == std::ssize(doc.GetTable(GetFirstSelectedPar(doc)).Rows) &&
-         !GetCellsOfWholeColumns(doc).empty();
+// Of all rows of a merged cell, but without it: they come as rows, too, and leave theirs to it when they are cut.
+bool AreRowsBesideMergedCells(TDocFiles& doc) {
+  const std::vector<int> selected = GetSelectedCells(doc), rows = GetSelectedRows(doc);
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
+  return selected.size() > 1 && std::ranges::all_of(rows, [&](int row) {
+           const std::vector<TTableCell>& cells = table.Rows[static_cast<size_t>(row)].Row->Cells;
+           for (int c = 0; c < std::ssize(cells); c++) {
+             const int index = table.Rows[static_cast<size_t>(row)].FirstCell + c;
+             if (!cells[static_cast<size_t>(c)].VMerged && !std::ranges::binary_search(selected, index)) return false;
+           }
+           return true;
+         });
 }
 
 // The selection holds the mark behind the range, but that stays with its section.
@@ -135,7 +163,13 @@ TCopiedCells GetCopiedCells(TDocFiles& doc) {
   const TTableSelType type = GetTableSelType(doc);
   const bool oneRow = doc.GetTable(GetFirstSelectedPar(doc)).Rows.size() == 1;  // its cells are meant, not its columns
   if (oneRow && type <= tsColumns) return ccSomeCells;
-  return type == tsCells && IsColumnWithoutTitles(doc) ? ccColumns : TCopiedCells(type);
+  if (type != tsCells) return TCopiedCells(type);
+  return !GetCellsOfWholeColumns(doc).empty() ? ccColumns : AreRowsBesideMergedCells(doc) ? ccRows : ccSomeCells;
+}
+
+bool GoesWithItsCells(TDocFiles& doc) {
+  const TCopiedCells cells = GetCopiedCells(doc);
+  return cells == ccColumns || ((cells == ccRows || cells == ccTable) && GetTableSelType(doc) != tsCells);
 }
 
 TPasteData CopySelection(TDocFiles& doc) { return Copy(doc, GetCopiedRanges(doc)); }
@@ -163,8 +197,7 @@ std::u16string CopySelectionAsText(TDocFiles& doc, bool withNumbers) {
 }
 
 void DeleteMovedSelection(TDocFiles& doc) {
-  const TCopiedCells cells = GetCopiedCells(doc);
-  if (cells != ccNone && cells != ccSomeCells) return doc.DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
+  if (GoesWithItsCells(doc)) return doc.DeleteCells(GetCopiedCells(doc) == ccColumns ? dcShiftLeft : dcRows);
   doc.Selection = GetOwnCellsOfColumns(doc);
   SelectLastMark(doc);
   doc.ExtendOverFollowingCollapsed(doc.Selection);

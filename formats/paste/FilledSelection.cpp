@@ -74,7 +74,8 @@ std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, const std:
   }
   const int rows = static_cast<int>(columns.size()), widest = std::ranges::max(columns);
   const int pieces = std::accumulate(columns.begin(), columns.end(), 0);
-  const bool inRows = rows > 1 && widest > 1 && width > 1, evenly = height % rows == 0 && width % widest == 0;
+  const bool evenly = height % rows == 0 && width % widest == 0;
+  const bool inRows = rows > 1 && width > 1 && (widest > 1 || height >= rows);
   const size_t filled = CountFilled(cells.size(), static_cast<size_t>(pieces));
   std::vector<int> matches;
   for (size_t i = 0; i < cells.size(); i++) {

@@ -114,6 +114,14 @@ bool IsLaidOverSelection(TDocFiles& doc, const TPastedContent& content) {
   return copied.Rows > 1 && copied.Columns > 1 && !repeated && GetSelectedColumns(doc).size() == 1;
 }
 
+// A column comes upon fewer cells, and others with text stand below: only the selected ones are filled, as rows
+// between them would hold nothing else.
+bool EndsAboveOthers(TDocFiles& doc, const TPastedContent& content) {
+  const int par = doc.GetSelStartPos().Par;
+  return CopiedGrid(content).Columns == 1 && GetOpenCells(doc).size() > 1 && doc.GetTableRow(par)->CellCount() > 1 &&
+         FindRowInTheWay(doc, par, content);
+}
+
 // As many rows as are selected, some of them blank, and as many columns: a title takes the place of several cells.
 bool FitsAroundTitles(TDocFiles& doc, const TPastedContent& content) {
   const TGrid copied = CopiedGrid(content);
@@ -201,7 +209,7 @@ class TCellPaster {
   TDoc& Copied() const { return *content_.Text.Doc; }
 
   void PasteAsLines();
-  void AddRowsAbove(int table, int row, int count, int like);
+  void AddRowsAbove(int table, int row, int count, int like, bool joins = true);  // the merged cells of that one
   void AddRowsToFill(int inTheWay);
   void PasteBeyondCells(bool fromOne);
   void PasteCells();
@@ -215,12 +223,13 @@ class TCellPaster {
 
 // --- Which way
 
-void TCellPaster::AddRowsAbove(int table, int row, int count, int like) {
+void TCellPaster::AddRowsAbove(int table, int row, int count, int like, bool joins) {
   TTableDraft draft(doc_, table);
   const TTableBands bands(draft);
   draft.AddRows(like, row, static_cast<size_t>(count));
   if (content_.Filling) ShareHeight(draft, row, count);
   draft.SettleRows(row, count);
+  if (joins) draft.JoinMergesOf(like < row ? like : like + count, row, count);
   bands.Paint(draft);
   draft.WriteAsItIs();
 }
@@ -236,9 +245,10 @@ void TCellPaster::AddRowsToFill(int inTheWay) {
     AddRowsAbove(table, inTheWay, copied.Rows - (inTheWay - caret.Row), inTheWay - 1);
     return PlaceCaret(doc_, {par, 0});
   }
-  const int cells = doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].Row->CellCount();
-  const int start = caret.Index + copied.Columns <= cells ? caret.Index : 0;
-  AddRowsAbove(table, caret.Row, copied.Rows, caret.Row);
+  const std::vector<TTableCell>& cells = doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].Row->Cells;
+  const int start = caret.Index + copied.Columns <= std::ssize(cells) ? caret.Index : 0;
+  const auto filled = cells | std::views::drop(start) | std::views::take(copied.Columns);
+  AddRowsAbove(table, caret.Row, copied.Rows, caret.Row, std::ranges::none_of(filled, &TTableCell::VMerged));
   PlaceCaret(doc_, {doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
 }
 
@@ -328,19 +338,20 @@ void TCellPaster::PasteOverCells() {
     PlaceCaret(doc_, bounds.Start);
     PasteRows(doc_, content_, replaced.size());
     const TTableRow* pasted = doc_.GetTableRow(doc_.Caret.Par);
+    const int cell = doc_.GetCellIndex(doc_.Caret.Par);
     TCompoundFragment rows;
     for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
       if (replaced.contains(row.Row)) rows.Gather({{row.First, 0}, doc_.GetParEndPos(row.Last)});
     }
     doc_.Selection = rows;
     doc_.DeleteCells(dcRows);
-    const TTable& now = doc_.GetTable(table);
-    for (size_t row = 0; row < now.Rows.size(); row++) {
-      if (now.Rows[row].Row == pasted) place.Par = FirstOpenPar(now, row);
+    for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
+      if (row.Row == pasted) place = doc_.GetCellRangeByIndex(row.First, cell).Start;
     }
   } else if (const size_t selected = GetOpenCells(doc_).size();
              IsLaidOverSelection(doc_, content_) ||
-             (CountCopiedCells(content_) > selected && !FitsAroundTitles(doc_, content_))) {
+             (CountCopiedCells(content_) > selected && !FitsAroundTitles(doc_, content_) &&
+              !EndsAboveOthers(doc_, content_))) {
     const bool all = bounds == doc_.GetTableRange(table) && selected > 1;
     const TGrid copied = CopiedGrid(content_);
     PasteBeyondCells(selected == 1);
@@ -360,7 +371,10 @@ void TCellPaster::PasteBeyondCells(bool fromOne) {
   const int first = doc_.GetTable(par).CellAt(par).Row, behind = GetSelectedRows(doc_).back() + 1;
   const std::optional<int> inTheWay = FindRowInTheWay(doc_, par, content_);
   PlaceCaret(doc_, {par, 0});
-  if ((fromOne && !content_.Filling) || (inTheWay && *inTheWay < behind)) return PasteAtCell(pmPaste);
+  const TTable& there = doc_.GetTable(par);
+  const bool isWider = there.CellAt(par).Index + CopiedGrid(content_).Columns > doc_.GetTableRow(par)->CellCount();
+  if ((fromOne && !content_.Filling) || (inTheWay && *inTheWay < behind) || (isWider && AreRows(content_.Data.Cells)))
+    return PasteAtCell(pmPaste);
   if (inTheWay) {
     AddRowsAbove(table, *inTheWay, CopiedGrid(content_).Rows - (*inTheWay - first), *inTheWay - 1);
     PlaceCaret(doc_, {par, 0});

@@ -384,7 +384,8 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
     flags = flags.Without(ifAdjustSpaces);
   const TDocPos start = doc_.GetSelStartPos();
   const int place = start.Par;
-  if (!seat.AsItWas && content.IsInTable(0) && StandsBelowTable(doc_, start)) JoinTableAbove(doc_, content, place);
+  if (!seat.AsItWas && content.IsInTable(0) && StandsBelowTable(doc_, start))
+    JoinTableAbove(doc_, content, place, data);
   const TParLook there(doc_, place);
   const bool hasRows = content.TableRows.Count() > 0, inTable = doc_.IsInTable(place);
   const TLookOfPlace look = GetLookForPrepared(doc_, typed, hasRows || content.Pars.Count() > 1);

@@ -4,6 +4,7 @@
 
 #include "document/model/CellPadding.h"
 #include "editing/tables/TableFrame.h"
+#include "editing/tables/TableSelection.h"
 #include "formats/paste/CellEdges.h"
 #include "formats/paste/CopiedCells.h"
 #include "formats/paste/Paster.h"
@@ -80,6 +81,16 @@ void AddEmptyRows(std::vector<TCopiedRow>& copied, size_t first, const TTable& t
   copied = std::move(all);
 }
 
+// The rows at the top in which a title goes over the column at an edge and others.
+size_t CountTitles(const TTable& table, int32_t edge) {
+  const auto widthAt = [&](const TTable::TRow& row) {
+    return CellWidth(*row.Row, std::min(CellBehind(*row.Row, edge), row.Row->CellCount() - 1));
+  };
+  const int32_t column = widthAt(*std::ranges::min_element(table.Rows, {}, widthAt)) + LargestMisfit;
+  const auto isOther = [&](const TTable::TRow& row) { return widthAt(row) <= column; };
+  return static_cast<size_t>(std::ranges::find_if(table.Rows, isOther) - table.Rows.begin());
+}
+
 }  // namespace
 
 void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
@@ -94,18 +105,19 @@ void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
   for (const TTable::TRow& row : before.Rows) {  // whose rows needn't begin at the same place
     if (caret.Index == 0) edge = std::min(edge, row.Row->LeftEdge);
   }
-  // The title over this table goes over them, too, where they bring none.
-  const TTable::TRow& top = before.Rows[0];
+  // The titles over this place go over them, too, where they bring none.
   const bool bringTitle = copied[0].Across >= 0;
-  const bool underTitle = !bringTitle && copied.size() < before.Rows.size() && top.Row->CellCount() == 1 &&
-                          before.Rows[1].Row->CellCount() > 1;
-  const bool areLower = !bringTitle && copied.size() + underTitle < before.Rows.size();
-  AddEmptyRows(copied, static_cast<size_t>(std::max<int>(underTitle, areLower ? caret.Row : 0)), before, edge);
-  if (underTitle) {
-    TCopiedRow& title = copied[0];
+  size_t titles = bringTitle ? 0 : CountTitles(before, edge);
+  if (copied.size() + titles > before.Rows.size()) titles = 0;
+  const bool areLower = !bringTitle && copied.size() + titles < before.Rows.size();
+  AddEmptyRows(copied, std::max(titles, areLower ? static_cast<size_t>(caret.Row) : 0), before, edge);
+  for (size_t i = 0; i < titles; i++) {
+    const TTable::TRow& row = before.Rows[i];
+    const int over = std::min(CellBehind(*row.Row, edge), row.Row->CellCount() - 1);
+    TCopiedRow& title = copied[i];
     title.Format.Cells.erase(title.Format.Cells.begin(), title.Format.Cells.end() - 1);
     title.Cells.resize(1);
-    title.Texts = {GetTextOfCell(doc, before.Cells[static_cast<size_t>(top.FirstCell)].First)};
+    title.Texts = {GetTextOfCell(doc, before.Cells[static_cast<size_t>(row.FirstCell + over)].First)};
     title.Across = 0;
   }
   for (size_t i = 0; i < copied.size(); i++) {

@@ -16,15 +16,18 @@
 namespace {
 
 // Rows of another table come into the columns of this one by their order. What one of the two lacks is added to it.
-// Rows with merged cells don't say which columns are theirs.
-void MatchColumns(TDocFiles& doc, TPastedContent& content) {
-  const TList<TTableRow*> rows = doc.GetTableRows(doc.Caret.Par), copied = content.Text.Doc->GetTableRows(0);
-  const int here = CountColumns(doc, doc.Caret.Par);
-  const int there = ReadCopyLabel(content.Data.Data).Columns.value_or(CountColumns(*content.Text.Doc, 0));
+// Rows with merged cells don't say which columns are theirs; those that were copied beside such cells do. Answers how
+// many columns stand before the copied ones now.
+int MatchColumns(TDocFiles& doc, int par, TDoc& copy, const TCopyLabel& label, bool widens) {
+  const TList<TTableRow*> rows = doc.GetTableRows(par), copied = copy.GetTableRows(0);
+  const int here = CountColumns(doc, par), there = label.Columns.value_or(CountColumns(copy, 0));
   const auto isWhole = [](int columns) { return [=](const TTableRow* row) { return row->CellCount() == columns; }; };
-  if (!std::ranges::all_of(copied, isWhole(there))) return;
-  if (there < here && std::ranges::any_of(rows, isWhole(here))) AddColumns(*content.Text.Doc, 0, here);
-  if (there > here && std::ranges::all_of(rows, isWhole(here))) AddColumns(doc, doc.Caret.Par, there);
+  if (!std::ranges::all_of(copied, isWhole(there))) return 0;
+  if (widens && there > here && std::ranges::all_of(rows, isWhole(here))) AddColumns(doc, par, there);
+  if (there >= here || std::ranges::none_of(rows, isWhole(here))) return 0;
+  const int before = std::min(label.FirstColumn.value_or(0), here - there);
+  AddColumns(copy, 0, here, before);
+  return before;
 }
 
 // Rows of another table take the columns of this one, if it has as many. Others only have to lie within it. The text of
@@ -69,11 +72,25 @@ void FitRows(TDocFiles& doc, TDoc& content, int par) {
 }
 
 // What is typed into them will look as in the row below, or above when that one has no such cells.
-void FormatAddedCells(TTableDraft& draft, int row, int firstCell, int below) {
+void FormatAddedCells(TTableDraft& draft, int row, int before, int copied, int below) {
   const int cells = draft.Format(row).CellCount();
   const int like = draft.Format(below).CellCount() < cells ? row - 1 : below;
   if (draft.Format(like).CellCount() < cells) return;
-  for (int c = firstCell; c < cells; c++) draft.Text({row, c}) = draft.Text({like, c}).Blank();
+  for (int c = 0; c < cells; c++) {
+    if (c < before || c >= before + copied) draft.Text({row, c}) = draft.Text({like, c}).Blank();
+  }
+}
+
+// Beside rows without merged cells, a cell of their column stands for a group of one.
+void BeginGroups(TTableDraft& draft, int row, int before, int copied) {
+  for (int c = 0; c < draft.Row(row).CellCount(); c++) {
+    if (draft.Cell({row, c}).VMerged || (c >= before && c < before + copied)) continue;
+    for (int other = 0; other < draft.RowCount() && !draft.Cell({row, c}).VMerged; other++) {
+      const int index = draft.FindInColumn({row, c}, other);
+      if (index >= 0 && draft.Cell({other, index}).VMerged)
+        draft.Cell({row, c}).VMerged = draft.Cell({row, c}).VMergeFirst = true;
+    }
+  }
 }
 
 }  // namespace
@@ -88,7 +105,9 @@ void PasteRows(TDocFiles& doc, TPastedContent& content, size_t replaced) {
   const TList<TTableRow*> rows = text.GetTableRows(0);
   const int columns = (*std::ranges::max_element(rows, {}, &TTableRow::CellCount))->CellCount();
   FitTableRowsToWidth(rows, GetRoomForTable(doc), false);
-  if (replaced < doc.GetTable(doc.Caret.Par).Rows.size()) MatchColumns(doc, content);
+  const TCopyLabel label = ReadCopyLabel(content.Data.Data);
+  const bool replacesAll = replaced == doc.GetTable(doc.Caret.Par).Rows.size();
+  const int inFront = replacesAll ? 0 : MatchColumns(doc, doc.Caret.Par, text, label, true);
   FitRows(doc, text, doc.Caret.Par);
   const TDocPos place = doc.GetRowRange(doc.Caret.Par).Start;
   const int behind = text.GetTable(0).Last + 1, count = static_cast<int>(text.GetTable(0).Rows.size());
@@ -103,15 +122,26 @@ void PasteRows(TDocFiles& doc, TPastedContent& content, size_t replaced) {
   TTableDraft draft(doc, table);
   if (draft.RowCount() == 0) return PlaceCaret(doc, place);
   for (int added = first; first > 0 && added < first + count; added++)  // the first row may be one of titles
-    FormatAddedCells(draft, added, columns, first + count);
+    FormatAddedCells(draft, added, inFront, columns, first + count);
   const int row = draft.SettleRows(first, count, static_cast<int>(replaced));
+  const int below = row + count, next = below + static_cast<int>(replaced);
+  const bool goesOn =
+      next < draft.RowCount() && std::ranges::any_of(draft.Format(next).Cells, &TTableCell::IsMergeContinuation);
+  if (row == first && (replaced == 0 || goesOn)) {
+    if (content.Data.IsMoved || label.FirstColumn) BeginGroups(draft, below, inFront, label.FirstColumn ? columns : 0);
+    draft.JoinMergesOf(below, row, count, content.Data.IsMoved || replaced > 0);
+  }
   bands.Paint(draft);
   frame.Settle(draft);
   draft.WriteAsItIs();
-  PlaceCaret(doc, {FirstOpenPar(doc.GetTable(table), static_cast<size_t>(row)), 0});
+  const TTable& now = doc.GetTable(table);
+  const TTable::TCell& pasted = now.Cells[static_cast<size_t>(now.Rows[static_cast<size_t>(row)].FirstCell + inFront)];
+  PlaceCaret(doc, {pasted.Continuation ? FirstOpenPar(now, static_cast<size_t>(row)) : pasted.First, 0});
 }
 
-void JoinTableAbove(TDocFiles& doc, TDoc& content, int par) {
+void JoinTableAbove(TDocFiles& doc, TDoc& content, int par, const TPasteData& data) {
+  if (const TCopyLabel label = ReadCopyLabel(data.Data); data.Cells == ccRows && label.FirstColumn)
+    MatchColumns(doc, par - 1, content, label, false);
   const TTableRow& last = *GetFittedTable(doc, par - 1).Rows.back().Row;
   const TList<TTableRow*> rows = content.GetTableRows(0);
   FitTableRowsToWidth(rows, last.AvailableWidth, false);

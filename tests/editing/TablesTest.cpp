@@ -129,7 +129,9 @@ TEST(Tables, GridChanges) {
       {"a/b/c", "00 10", [](D& d) { d.Do.InsertRows(true); }, "//a/b/c"},
       {"a/b/c", "00 20", [](D& d) { d.Do.InsertRows(true); }, "/a/b//c"},
       {"a|b/^|c", "01", [](D& d) { d.Do.InsertRows(false); }, "a|b/^|/^|c"},
-      {"a|b/^|c", "11", [](D& d) { d.Do.InsertRows(false); }, "a|b/^|c/|"},
+      {"a|b/^|c", "11", [](D& d) { d.Do.InsertRows(false); }, "a|b/^|c/^|"},
+      {"a|b/^|c", "01", [](D& d) { d.Do.InsertRows(true); }, "a|/^|b/^|c"},
+      {"a|b/^|c", "00", [](D& d) { d.Do.InsertRows(true); }, "|/a|b/^|c"},
       {"a|b", "01", [](D& d) { d.Do.NextCell(); }, "a|b/|"},
       {"a/b", "00",
        [](D& d) { d.Do.InsertAtTableMarker(0, {.Kind = TTableInsertMarker::Row, .TableRow = d.GetTableRow(2)}); },
@@ -532,7 +534,7 @@ TEST(Tables, TheFrameIsWholeBelowMergedCellsAndRoundBothHalves) {
   doc.Choose("10 20");
   doc.Do.MergeCells();
   doc.Choose("21");
-  doc.Do.InsertRows(false);
+  doc.Do.NextCell();
   std::vector<TRowFormat> rows = doc.Formats();
   for (size_t c = 0; c < 2; c++) {
     EXPECT_EQ(rows[1].Cells[c].Borders[sideBottom], thin) << c;
@@ -951,7 +953,7 @@ TEST(Tables, WhatAMergeHidesIsInNoListButARowBelowIs) {
   doc.Do.ApplyAutoList(TAutoList());
   doc.Do.MergeCells();
   doc.Choose("11");
-  doc.Do.InsertRows(false);
+  doc.Do.NextCell();
   ASSERT_EQ(doc.Sketch(), "a,b|x/^|y/|");
   EXPECT_FALSE(doc.Pars[4]->GetList());
   EXPECT_TRUE(doc.Pars[7]->GetList());

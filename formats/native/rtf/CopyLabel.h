@@ -8,9 +8,10 @@
 #include <vector>
 
 struct TCopyLabel {
-  std::optional<int32_t> Ground, Width, Columns;  // the colour under it, its column of text, those of its table
-  std::optional<int32_t> IsPlainText;             // where it stood, nothing has a format
-  std::optional<int32_t> IsOrdinary;              // that is how ordinary text looks there, formatted by hand
+  std::optional<int32_t> Ground, Width;         // the colour under it, its column of text
+  std::optional<int32_t> Columns, FirstColumn;  // of its table: those copied, and those before them if they aren't all
+  std::optional<int32_t> IsPlainText;           // where it stood, nothing has a format
+  std::optional<int32_t> IsOrdinary;            // that is how ordinary text looks there, formatted by hand
   std::optional<int32_t> Fonts, FontSize, CellColor;
   std::vector<int32_t> Sections;   // of each one: see paste/CopiedSections.h
   std::vector<int32_t> Bookmarks;  // see files/CopiedBookmarks.h

@@ -495,7 +495,7 @@ void TRtfWriter::WriteInfo() {
     const int par = (*options_.Range)[0].Start.Par;
     out_.Word(rw_copiedground, GetGround(doc_, par));
     out_.Word(rw_copiedwidth, doc_.GetSection(par)->GetColumnExtent(0).Width);
-    if (doc_.IsInTable(par)) out_.Word(rw_copiedcolumns, CountColumns(doc_, par));
+    if (doc_.IsInTable(par)) DescribeColumns((*options_.Range)[0]);
     if (IsPlainText(doc_.Format) && !HoldsMoreThanText(doc_)) out_.Word(rw_copiedtext);
     if (HasLettersByHand(doc_, *options_.Range)) out_.Word(rw_copiedordinary);
     if (options_.ToMemory && !flags[sfClipNotesDoc]) {  // which hold texts of many documents

@@ -96,6 +96,7 @@ class TRtfWriter {
 
   // --- Tables (RtfWriterTables.cpp)
   bool KeepsRows(const TFragment& range);
+  void DescribeColumns(const TFragment& range);  // from which cells are copied
   void WriteRowDefinition(int par, const TFragment& range);
   void DefineRow(const TRowFormat& row, const std::vector<int>& cells);
   void CloseCutRow(const TFragment& range);

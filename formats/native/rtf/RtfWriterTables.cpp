@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/native/rtf/RtfWriter.h"
+#include "formats/paste/RoomForText.h"
 
 // Text from the inside of a cell is no table.
 bool TRtfWriter::KeepsRows(const TFragment& range) {
@@ -9,6 +10,16 @@ bool TRtfWriter::KeepsRows(const TFragment& range) {
   if (!doc_.IsInTable(par) || range.End >= doc_.GetRowRange(par).End) return true;
   const TFragment cell = doc_.GetCellRange(par);
   return range.Start == cell.Start && range.End >= cell.End;
+}
+
+void TRtfWriter::DescribeColumns(const TFragment& range) {
+  const TFragment row = doc_.GetRowRange(range.Start.Par);
+  const int first = doc_.GetCellIndex(range.Start.Par);
+  const int last = doc_.GetCellIndex(std::min(range.End.Par - (range.End.Offset == 0), row.End.Par - 1));
+  const TTableRow* record = doc_.GetTableRow(range.Start.Par);
+  const int behind = record ? std::max(0, record->CellCount() - 1 - last) : 0;
+  out_.Word(rw_copiedcolumns, CountColumns(doc_, range.Start.Par) - first - behind);
+  if (first + behind > 0) out_.Word(rw_copiedfrom, first);
 }
 
 // A range that ends among the cells of a row.

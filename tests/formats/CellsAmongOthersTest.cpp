@@ -1,0 +1,152 @@
+// What becomes of cells, rows and columns of a table that are pasted into the same or another one, undone, and put
+// back.
+#include "editing/ActionKinds.h"
+#include "tests/formats/PasteOutlines.h"
+
+namespace {
+
+std::vector<std::string> Parts(const std::string& text, char separator) {
+  std::vector<std::string> parts(1);
+  for (const char c : text) {
+    if (c == separator)
+      parts.emplace_back();
+    else
+      parts.back() += c;
+  }
+  return parts;
+}
+
+// "A|a/^|b/T:2": "^" goes on from the cell above, and a title may be several columns wide.
+void BuildTable(TDoc& doc, const std::string& sketch) {
+  std::string rtf = "{\\rtf1\\paperw20000\\margl1000\\margr1000 ";
+  const std::vector<std::string> rows = Parts(sketch, '/');
+  for (size_t r = 0; r < rows.size(); r++) {
+    const std::vector<std::string> cells = Parts(rows[r], '|');
+    const std::vector<std::string> below = r + 1 < rows.size() ? Parts(rows[r + 1], '|') : std::vector<std::string>();
+    std::string texts;
+    int right = 0;
+    rtf += "\\trowd";
+    for (size_t c = 0; c < cells.size(); c++) {
+      const std::vector<std::string> parts = Parts(cells[c], ':');
+      const bool goesOn = c < below.size() && below[c] == "^", continues = cells[c] == "^";
+      right += 1000 * (parts.size() > 1 ? std::stoi(parts[1]) : 1);
+      rtf += (continues ? "\\clvmrg\\cellx" : goesOn ? "\\clvmgf\\cellx" : "\\cellx") + std::to_string(right);
+      texts += (continues ? "" : parts[0]) + "\\cell ";
+    }
+    rtf += "\\pard\\intbl " + texts + "\\row ";
+  }
+  ASSERT_TRUE(doc.LoadBytes(rtf + "\\pard end\\par}"));
+}
+
+std::string SketchTable(TDoc& doc) {
+  std::string text;
+  for (int par = 0; doc.IsInTable(par); par++) {
+    if (doc.IsRowEnd(par)) {
+      text += doc.IsInTable(par + 1) ? "/" : "";
+      continue;
+    }
+    int32_t left = 0, right = 0;
+    doc.GetCellExtent(par, left, right);
+    const std::u16string own = doc.Pars[par]->GetText();
+    text += (doc.IsVMergeContinuation(par) ? "^" : "") + WideToUtf8(own.substr(0, own.size() - 1));
+    if (const int width = (right - left + 500) / 1000; width > 1) text += ":" + std::to_string(width);
+    text += doc.IsRowEnd(par + 1) ? "" : "|";
+  }
+  return text;
+}
+
+// Two digits are a cell, its row and its place there, "r1" is a row with its end, "c1" a column. A single cell without
+// "*" only gets the caret.
+void Choose(TDoc& doc, const std::string& cells) {
+  const TTable table = doc.GetTable(0);
+  TCompoundFragment chosen;
+  for (const std::string& name : Parts(cells.substr(cells[0] == '*'), ' ')) {
+    const int number = name[1] - '0';
+    for (const TTable::TRow& row : table.Rows) {
+      const auto index = static_cast<int>(&row - table.Rows.data());
+      if (name[0] == 'r' && index == number) chosen.Gather(doc.GetRowRange(row.First));
+      if (name[0] == 'c' || index == name[0] - '0') chosen.Gather(doc.GetCellRangeByIndex(row.First, number));
+    }
+  }
+  if (cells.size() == 2 && isdigit(cells[0]))
+    doc.SetCaretAt(chosen[0].Start.Par, 0, INT32_MAX, cfClearSelection);
+  else if (cells[0] == 'r')
+    doc.Select(chosen.GetBounds());
+  else
+    doc.SelectRanges(chosen);
+}
+
+constexpr const char* Plain = "p|q|r/s|t|u/v|w|x";
+constexpr const char* Groups = "A|a|1/^|b|2/^|c|3/B|d|4/^|e|5";
+constexpr const char* Hours = "Soin|Matin:2|Soir:2/^|7|9|18|20/a|1|2|3|4/b|5|6|7|8";
+
+struct TCase {
+  const char *From, *Copied, *To, *Place, *Result;
+};
+
+}  // namespace
+
+TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
+  const TCase cases[] = {
+      // A row beside a merged cell is one, the first as any other. It joins the group of its new place.
+      {Groups, "01 02", Groups, "31", "A|a|1/^|b|2/^|c|3/B|a|1/^|d|4/^|e|5"},
+      {Groups, "11 12", Groups, "31", "A|a|1/^|b|2/^|c|3/B|b|2/^|d|4/^|e|5"},
+      {Groups, "r2", Groups, "31", "A|a|1/^|b|2/^|c|3/B|c|3/^|d|4/^|e|5"},
+      {Groups, "01 02", Groups, "41", "A|a|1/^|b|2/^|c|3/B|d|4/^|a|1/^|e|5"},
+      {Groups, "01 02 11 12 21 22", Groups, "41", "A|a|1/^|b|2/^|c|3/B|d|4/^|a|1/^|b|2/^|c|3/^|e|5"},
+      {Groups, "r0 r1 r2", Groups, "31", "A|a|1/^|b|2/^|c|3/A|a|1/^|b|2/^|c|3/B|d|4/^|e|5"},
+      {Groups, "01 02", Groups, "31 32", "A|a|1/^|b|2/^|c|3/B|a|1/^|e|5"},
+      {Groups, "11 12", Groups, "r3", "A|a|1/^|b|2/^|c|3/B|b|2/^|e|5"},
+      {Groups, "11 12", Groups, "r3 r4", "A|a|1/^|b|2/^|c|3/|b|2"},
+      {Groups, "r0", Groups, "31 32", "A|a|1/^|b|2/^|c|3/A|a|1/B|d|4/^|e|5"},
+      // Elsewhere it has the cells that were seen.
+      {Groups, "11 12", "p|q/s|t", "11", "p|q/b|2/s|t"},
+      {Groups, "11 12", Plain, "11", "p|q|r/|b|2/s|t|u/v|w|x"},
+      {Groups, "11 12", Plain, "10 11", "p|q|r/b|2|u/v|w|x"},
+      {Plain, "r0", Groups, "11", "A|a|1/^|b|2/^|c|3/p|q|r/B|d|4/^|e|5"},
+      {Plain, "01 02 11 12", Groups, "41", "A|a|1/^|b|2/^|c|3/B|d|4/^|q|r/^|t|u"},
+      // A column below a title comes in beside others, under theirs.
+      {Hours, "11 21 31", Hours, "12", "Soin|Matin:3|Soir:2/^|7|7|9|18|20/a|1|1|2|3|4/b|5|5|6|7|8"},
+      {Hours, "12 22 32", Hours, "33", "Soin|Matin:2|Soir:3/^|7|9|9|18|20/a|1|2|2|3|4/b|5|6|6|7|8"},
+      // A longer one fills the selected cells, a shorter one each column of them.
+      {Plain, "c1", Plain, "02 12", "p|q|q/s|t|t/v|w|x"},
+      {Plain, "01 11", Plain, "00 02 10 12", "q|q|q/t|t|t/v|w|x"},
+  };
+  for (const auto& [from, copied, to, place, result] : cases) {
+    SCOPED_TRACE(std::string(from) + " " + copied + " to " + place);
+    TDoc source, doc;
+    BuildTable(source, from);
+    BuildTable(doc, to);
+    ASSERT_EQ(SketchTable(doc), to);
+    Choose(source, copied);
+    Choose(doc, place);
+    Outcome(doc, [&] { Paste(doc, CopySelection(source)); });
+    EXPECT_EQ(SketchTable(doc), result);
+  }
+}
+
+TEST(Paste, CellsThatWereCutComeBackToTheirPlace) {
+  const struct {
+    const char *Table, *Cut, *Left, *Place;
+  } cases[] = {{Groups, "01 02", "A|b|2/^|c|3/B|d|4/^|e|5", "01"},
+               {Groups, "11 12", "A|a|1/^|c|3/B|d|4/^|e|5", "11"},
+               {Groups, "r0 r1", "A|c|3/B|d|4/^|e|5", "01"},
+               {Groups, "01 02 11 12", "A|c|3/B|d|4/^|e|5", "01"},
+               {Groups, "01 02 11 12 21 22", "A||/^||/^||/B|d|4/^|e|5", "01"},
+               {Groups, "c1", "A|1/^|2/^|3/B|4/^|5", "01"},
+               {Plain, "r1", "p|q|r/v|w|x", "10"},
+               {Plain, "11 12 21 22", "p|q|r/s||/v||", "11"}};
+  for (const auto& [table, cells, left, place] : cases) {
+    SCOPED_TRACE(cells);
+    TDoc doc;
+    BuildTable(doc, table);
+    Choose(doc, cells);
+    TPasteData data = CopySelection(doc);
+    data.IsCut = data.IsMoved = true;
+    doc.Do.Run(daDeleteText, [&] { DeleteMovedSelection(doc); });
+    EXPECT_EQ(SketchTable(doc), left);
+    Choose(doc, place);
+    Paste(doc, data);
+    EXPECT_EQ(SketchTable(doc), table);
+  }
+}
