@@ -367,7 +367,8 @@ void TCellPaster::PasteOverCells() {
 // The cells that are more than the selected ones have their place beside and below. Where text stands there that isn't
 // selected, new rows come in: before it, or for all when it stands beside.
 void TCellPaster::PasteBeyondCells(bool fromOne) {
-  const int par = doc_.Selection.GetBounds().Start.Par, table = doc_.GetTable(par).First;
+  const std::vector<TTable::TCell> cells = GetOpenCells(doc_);
+  const int par = cells.empty() ? doc_.Selection[0].Start.Par : cells[0].First, table = doc_.GetTable(par).First;
   const int first = doc_.GetTable(par).CellAt(par).Row, behind = GetSelectedRows(doc_).back() + 1;
   const std::optional<int> inTheWay = FindRowInTheWay(doc_, par, content_);
   PlaceCaret(doc_, {par, 0});

@@ -105,6 +105,7 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Groups, "11 12", Plain, "10 11", "p|q|r/b|2|u/v|w|x"},
       {Plain, "r0", Groups, "11", "A|a|1/^|b|2/^|c|3/p|q|r/B|d|4/^|e|5"},
       {Plain, "01 02 11 12", Groups, "41", "A|a|1/^|b|2/^|c|3/B|d|4/^|q|r/^|t|u"},
+      {Plain, "01 02 11 12", Groups, "r1", "A|a|1/^|q|r/^|t|u/^|c|3/B|d|4/^|e|5"},
       // A column below a title comes in beside others, under theirs.
       {Hours, "11 21 31", Hours, "12", "Soin|Matin:3|Soir:2/^|7|7|9|18|20/a|1|1|2|3|4/b|5|5|6|7|8"},
       {Hours, "12 22 32", Hours, "33", "Soin|Matin:2|Soir:3/^|7|9|9|18|20/a|1|2|2|3|4/b|5|6|6|7|8"},
