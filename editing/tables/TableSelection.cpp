@@ -163,6 +163,11 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
   if (!doc.HasSelection()) return doc.GetTableRow(par) && doc.GetTableRow(par)->CellCount() == 1 ? whole : tsCells;
   if (cells.empty()) return whole;
   if (!IsCellBlockSelection(doc, doc.Selection)) return tsCells;
+  // The only cell of a row, without the row's end, is a box whose text is meant.
+  if (cells.size() == 1 && doc.GetTableRow(par)->CellCount() == 1 && doc.Selection.Count() == 1 &&
+      !doc.IsRowEnd(doc.Selection[0].End.Par))
+    return tsCells;
+
   // What a merge hides counts as selected with its neighbours, and so does a merged cell that other rows share.
   const auto isShared = [&](int c) {
     return CellOf(table, c).Continuation ||
@@ -175,9 +180,7 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
     return true;
   };
   const auto isHidden = [&](int c) { return CellOf(table, c).Continuation; };
-  // The only cell that a row shows, without the row's end, is a box whose text is meant.
-  const bool isBox = cells.size() == 1 && doc.Selection.Count() == 1 && !doc.IsRowEnd(doc.Selection[0].End.Par);
-  if (std::all_of(rows.begin(), rows.end(), isCovered)) return isBox ? tsCells : whole;
+  if (std::all_of(rows.begin(), rows.end(), isCovered)) return whole;
 
   std::set<int> columns;
   for (const auto& [left, right] : GetSelectedColumns(doc)) {

@@ -162,7 +162,8 @@ TCopiedCells GetCopiedCells(TDocFiles& doc) {
   if (!IsCellBlockSelection(doc, doc.Selection) || IsRowEndOnlySelection(doc)) return ccNone;
   const TTableSelType type = GetTableSelType(doc);
   const bool oneRow = doc.GetTable(GetFirstSelectedPar(doc)).Rows.size() == 1;  // its cells are meant, not its columns
-  if (oneRow && type <= tsColumns) return ccSomeCells;
+  const bool oneCell = GetTouchedCells(doc).size() == 1;  // and not the row that it fills beside a merged one
+  if ((oneRow && type <= tsColumns) || (oneCell && type == tsRows)) return ccSomeCells;
   if (type != tsCells) return TCopiedCells(type);
   return !GetCellsOfWholeColumns(doc).empty() ? ccColumns : AreRowsBesideMergedCells(doc) ? ccRows : ccSomeCells;
 }

@@ -15,7 +15,8 @@ bool TRtfWriter::KeepsRows(const TFragment& range) {
 void TRtfWriter::DescribeColumns(const TFragment& range) {
   const TFragment row = doc_.GetRowRange(range.Start.Par);
   const int first = doc_.GetCellIndex(range.Start.Par);
-  const int last = doc_.GetCellIndex(std::min(range.End.Par - (range.End.Offset == 0), row.End.Par - 1));
+  const int end = std::min(range.End.Par - (range.End.Offset == 0), row.End.Par - 1);
+  const int last = doc_.GetCellIndex(std::max(range.Start.Par, end));
   const TTableRow* record = doc_.GetTableRow(range.Start.Par);
   const int behind = record ? std::max(0, record->CellCount() - 1 - last) : 0;
   out_.Word(rw_copiedcolumns, CountColumns(doc_, range.Start.Par) - first - behind);
