@@ -2,7 +2,9 @@
 #include "editing/EditingTime.h"
 #include "formats/paste/Copy.h"
 
+#include <algorithm>
 #include <set>
+#include <span>
 
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardCommands.h"
@@ -12,6 +14,8 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ForeignStyles.h"
+#include "editing/text/JoinedSections.h"
+#include "editing/undo/Undo.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
@@ -251,13 +255,17 @@ void TClippyBank::PasteInto(TDoc& target) {
   } else if (all.End.Par > 0 && StandsBeforeText(target)) {
     all.End = Doc->GetParEndPos(all.End.Par);
   }
-  Paste(target, TPasteData::FromRtf(Doc->WriteRanges(all)));
+  TPasteData data = TPasteData::FromRtf(Doc->WriteRanges(all));
+  const std::span done(target.UndoSteps.data(), static_cast<size_t>(target.UndoIndex + 1));
+  data.EmptiedEnd = std::ranges::any_of(done, [&](const auto& step) { return step->Id == EmptiedBy; });
+  Paste(target, std::move(data));
 }
 
 // They look like their template again.
 void TClippyBank::Clear() {
   if (Doc->EditedField) Doc->ToggleHeaderFooterEditing();
   const std::shared_ptr<TDoc> empty = LoadEmptyNotes();
+  EmptiedBy = 0;
   Doc->Do.Run(daDeleteText, [&] {
     Doc->Do.DeleteText(Doc->GetMainTextRange());
     TSection& section = *Doc->Sections.back();
@@ -309,6 +317,8 @@ void Add(const TCommandCall& call) {
     DeleteCopiedSelection(call.Doc());
   }
   notes.HoldsOnlyCopy = true;
+  if (TDoc& doc = call.Doc(); doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc))
+    notes.EmptiedBy = doc.GetLastOperationId();
   if (!call.Doc().HasSelection()) PlayEventSound(esClipNoteCut);
 }
 

@@ -230,16 +230,18 @@ TEST_F(ClipboardTest, TheLastRowOrColumnGoesInFrontOfTheOneBefore) {
 
 // Chapters with a header each. Who has cut the last one may write on there, until it stands elsewhere.
 TEST_F(ClipboardTest, ALastChapterThatIsCutAndPastedElsewhereLeavesNoEmptyPage) {
-  for (const bool writesOn : {false, true}) {
+  for (const auto& [writesOn, cuts, pastes] :
+       {std::tuple(false, cmCut, cmPaste), {true, cmCut, cmPaste}, {false, cmCutToClipNotes, cmPasteClipNotes}}) {
     TDoc& doc = NewText(u"");
     ASSERT_TRUE(
         doc.LoadBytes(R"({\rtf1\sectd{\header A\par}a\sect\sectd{\header B\par}b\sect\sectd{\header C\par}c\par})"));
+    GetClipNotesBank().Clear();
     doc.Select({{2, 0}, {2, 2}});
-    ExecuteCommand(cmCut);
+    ExecuteCommand(cuts);
     EXPECT_EQ(doc.Sections.size(), 3u);
     if (writesOn) doc.Do.TypeText(u"d");
     doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
-    ExecuteCommand(cmPaste);
+    ExecuteCommand(pastes);
     std::u16string pages;
     doc.UpdateSectionRanges();
     for (const auto& section : doc.Sections)
