@@ -7,6 +7,7 @@
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
+#include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
 
 namespace {
@@ -54,7 +55,7 @@ TBeginning FindBeginning(TDocEditing& doc, int par) {
   const TSection *before = FindSectionInFront(doc, par), *section = doc.GetSection(par);
   const int breaks = CountBreaksBefore(doc, par);
   const bool isClear = !before || breaks > 1 || HasBreakInFormat(doc, par) || section->PageNumberStart >= 0;
-  if (isClear || LookAlike(doc, *before, *section)) return {breaks, before != nullptr};
+  if (isClear || LookAlike(doc, *before, GetHome(doc, *section))) return {breaks, before != nullptr};
   const TPar& heading = *doc.Pars[par];
   return heading.Has(pfBeginningKnown) ? TBeginning{heading.Has(pfBeganPage), heading.Has(pfBeganSection)}
                                        : TBeginning{breaks, true, DifferOnlyInHeaders(*before, *section)};
@@ -131,6 +132,16 @@ int CountEmptyLines(const TDocEditing& doc) {
   return lines;
 }
 
+// For the chapter that began the text, of which nobody knows: it begins like the one that took its place, but where
+// that is of another level, no page that others of its own level don't begin.
+int FindBreaksBelowTop(const std::vector<THeading>& now, const std::vector<int>& wanted, size_t place) {
+  int breaks = wanted[0];
+  for (size_t i = 1; i < wanted.size() && now[0].Level != now[place].Level; i++) {
+    if (i != place && now[i].Level == now[place].Level) breaks = std::min(breaks, wanted[i]);
+  }
+  return breaks;
+}
+
 // What remains of a break in front of the last chapter.
 void RemoveEmptyEnd(TDocEditing& doc) {
   const int end = doc.GetStoryEnd(stMainText);
@@ -169,6 +180,13 @@ bool BeginsSectionAsChapter(TDocEditing& doc, int par) {
   const int last = doc.GetSection(par)->LastPar;
   if (par > 0 && holdsChapter(doc.GetSection(par - 1)->FirstPar, par - 1)) return true;
   return !holdsChapter(par + 1, last) && (par > 0 || holdsChapter(last + 1, last + 1));
+}
+
+int CountChapters(const TDocEditing& doc, const TSection& section, int32_t level) {
+  int count = 0;
+  for (int par = section.FirstPar; par <= section.LastPar; par++)
+    count += doc.Pars[par]->Format[ppOutlineLevel] <= level;
+  return count;
 }
 
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters) {
@@ -239,10 +257,11 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
   bool inFormat = false;
   const auto first = std::ranges::find(order, first_);
   if (first != order.end() && first != order.begin() && BeginsText(doc_, now[0].Par)) {
-    int& breaks = wanted[static_cast<size_t>(first - order.begin())];
+    const auto place = static_cast<size_t>(first - order.begin());
+    int& breaks = wanted[place];
     inFormat = breaks == 0 && AllBeginPagesByFormat(doc_, now, first - order.begin());
     if (inFormat) SetBreakInFormat(doc_, now[0].Par, false);
-    if (breaks == 0) breaks = wanted[0];
+    if (breaks == 0) breaks = FindBreaksBelowTop(now, wanted, place);
   }
   for (size_t i = wanted.size(); i-- > 0;) {
     int par = now[i].Par;

@@ -5,6 +5,8 @@
 
 #include "editing/places/Outline.h"
 
+class TSection;
+
 // Because somebody wanted so.
 bool BeginsPage(const TDocEditing& doc, int par);
 bool BeginsText(const TDocEditing& doc, int par);  // but for empty lines
@@ -16,6 +18,8 @@ bool FollowCover(TDocEditing& doc, const std::vector<THeading>& headings);
 // Whether chapters are sections here, or parts that begin with one: what comes in front of this chapter, with which a
 // section begins, becomes one too. Behind a cover, or at the top of the text, a section may just hold all of them.
 bool BeginsSectionAsChapter(TDocEditing& doc, int par);
+// Of that level. The pages of a section with several are not for one of them alone: another one may go on there.
+int CountChapters(const TDocEditing& doc, const TSection& section, int32_t level);
 
 // Text of whole chapters, without the page break that the next one begins with. Who begins a page takes one along.
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters);

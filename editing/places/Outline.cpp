@@ -18,6 +18,7 @@
 #include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
+#include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/ParagraphMoves.h"
@@ -351,11 +352,13 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
 namespace {
 
 // Text comes to the end of pages like its own, and not to the beginning of others: to that of its own section only when
-// it begins a page. Between pages with other headers, a chapter becomes a section where others are.
+// it begins a page. Between pages with other headers, a chapter becomes a section where others are, but for the end of
+// one that holds several.
 TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool behindCover, bool inOneSection) {
   if (before > doc.GetStoryEnd(stMainText)) return TMeeting::Text;
-  const TSection &section = *doc.GetSection(pars.First), &next = *doc.GetSection(before);
-  if (next.FirstPar != before || (before > 0 && !BeginsPage(doc, before)) || doc.GetSection(pars.Last) != &section)
+  const TSection &section = GetHome(doc, *doc.GetSection(pars.First)), &next = *doc.GetSection(before);
+  if (next.FirstPar != before || (before > 0 && !BeginsPage(doc, before)) ||
+      doc.GetSection(pars.Last) != doc.GetSection(pars.First))
     return TMeeting::Text;
   const TSection* front = before > 0 ? doc.GetSection(before - 1) : nullptr;
   const bool likeNext = LookAlike(doc, next, section);
@@ -364,7 +367,11 @@ TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool b
     return runsOn || !inOneSection ? TMeeting::EndsPart : TMeeting::Text;
   }
   const bool joins = likeNext && (!front || behindCover || !DifferOnlyInHeaders(*front, next));
-  return !joins && BeginsSectionAsChapter(doc, before) ? TMeeting::OwnSection : TMeeting::Text;
+  if (joins || !BeginsSectionAsChapter(doc, before)) return TMeeting::Text;
+  const int32_t level = doc.Pars[before]->Format[ppOutlineLevel];
+  const int others = CountChapters(doc, next, level) - (doc.GetSection(pars.First) == &next);
+  const bool goesOn = front && CountChapters(doc, *front, level) > 1 && others == 1;
+  return goesOn ? TMeeting::EndsPart : TMeeting::OwnSection;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "editing/DocEditing.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
+#include "editing/text/Guests.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/PartedPars.h"
 #include "editing/undo/ValueStep.h"
@@ -40,6 +41,8 @@ const TSection* FindOtherPart(TDocEditing& doc, const TSection& section) {
 }  // namespace
 
 bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range) {
+  const bool isAlone = range.Start.Par >= section.FirstPar && range.End <= TDocPos{section.LastPar + 1, 0};
+  if (isAlone && &GetHome(doc, section) != &section) return true;
   const TSection* other = FindOtherPart(doc, section);
   return other && (range.Start > TDocPos{other->FirstPar, 0} || range.End < TDocPos{other->LastPar, 0});
 }

@@ -17,7 +17,8 @@
 enum class TRangeUse : uint8_t { Selected, Copied, Deleted };
 TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use);
 
-// The section is text that others have parted, and another part of it lies outside of the range. So it is no whole one.
+// The section is a guest that goes on alone, or text that others have parted, and another part of it lies outside of
+// the range. So it is no whole one.
 bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range);
 
 // What is copied from here on is all of the section. The line above its first chapter stays when chapters are

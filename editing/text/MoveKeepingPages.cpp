@@ -9,6 +9,7 @@
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/ParagraphMoves.h"
 
@@ -184,19 +185,23 @@ bool FindsOtherPaper(TDocEditing& doc, int par, int before, bool endsPart) {
 
 // What has come to the beginning of a section, in front of so many paragraphs, becomes one like it. A first number or a
 // title page that no other section has belongs to the place.
-void PartFromSection(TDocEditing& doc, TSection& section, int count, TBreakKind kind) {
+void PartFromSection(TDocEditing& doc, TSection& section, int count, TBreakKind kind, const TSection& home) {
   const auto isOnly = [&](const auto& has) { return std::ranges::count_if(doc.Sections, has) == 1; };
   TSectionSettings settings = section;
   if (isOnly([](const auto& other) { return other->PageNumberStart >= 0; })) settings.PageNumberStart = -1;
   if (isOnly([](const auto& other) { return other->PageSetup.TitlePage == 1; })) settings.PageSetup.TitlePage = 0;
   doc.UpdateSectionRanges();
   TSeam seam{};
-  EndSection(doc, section.LastPar - count, kind, seam);
+  const int last = section.LastPar - count;
+  EndSection(doc, last, kind, seam);
   doc.SetSectionSettings(section, settings);
+  BecomeGuest(doc, *doc.GetSection(last), home);
 }
 
 void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   const auto [first, last] = pars;
+  const TSection& home = GetHome(doc, *doc.GetSection(first));
+  LeaveAsText(doc, pars);
   const bool endsPart = meeting == TMeeting::EndsPart;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
   const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
@@ -214,7 +219,7 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
     const int count = next.LastPar - before + 1;
     const auto kind = std::max(TBreakKind(doc.GetSection(std::max(0, before - 1))->Format.BreakKind), sbNextPage);
     MoveParBlocks(doc, {pars}, before);
-    return PartFromSection(doc, next, count, kind);
+    return PartFromSection(doc, next, count, kind, home);
   }
   if (!endsPart) return MoveParBlocks(doc, {pars}, before);
 

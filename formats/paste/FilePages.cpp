@@ -15,6 +15,7 @@
 #include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
+#include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/PartedPars.h"
@@ -273,29 +274,46 @@ struct TModel {
 };
 
 // A chapter that comes between sections becomes one, like that in front of which it comes, or like the one before if it
-// had its pages. Where that holds several chapters, it goes on there.
+// had its pages. Where that holds several chapters, it goes on there, also when only the headers tell the two apart. So
+// does one that stands under the chapter before.
 TModel FindModel(TDocFiles& doc, const TDoc& content) {
   const TDocPos place = doc.GetSelStartPos();
   const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
   const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
   const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
-  if (!isBetween || level == BodyText || FindHighestLevel(content) > level) return {};
-  const auto isChapter = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] <= level; };
-  const auto holdsSeveral = [&](const TSection& section) {
-    int count = 0;
-    for (int par = section.FirstPar; par <= section.LastPar; par++) count += isChapter(par);
-    return count > 1;
-  };
+  const int32_t highest = FindHighestLevel(content);
+  if (!isBetween || level == BodyText || highest == BodyText) return {};
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
     if (before->Format.BreakKind == sbContinuous) return {};
+    if (highest > level) return {before, true};
     const int32_t columns = before->Format.ColumnCount;
-    const bool isLikeBefore = HaveOtherMeasures(pages, next.PageSetup)
+    const bool haveOtherMeasures = HaveOtherMeasures(pages, next.PageSetup);
+    const bool isLikeBefore = haveOtherMeasures
                                   ? !HaveOtherMeasures(pages, own.PageSetup)
                                   : columns != next.Format.ColumnCount && columns == own.Format.ColumnCount;
-    if (isLikeBefore) return {before, holdsSeveral(*before)};
+    const bool holdsSeveral = CountChapters(doc, *before, level) > 1;
+    if (isLikeBefore) return {before, holdsSeveral};
+    const bool differInHeaders = !haveOtherMeasures && columns == next.Format.ColumnCount;
+    if (differInHeaders && holdsSeveral && CountChapters(doc, next, level) == 1 &&
+        BeginsSectionAsChapter(doc, place.Par))
+      return {before, true};
   }
-  return {BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
+  return {highest <= level && BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
+}
+
+// The only section with pages like those that the chapter had, if it comes from this text. Else it has those of its
+// model.
+const TSection& FindHome(TDocFiles& doc, const TDoc& content, const TSection& model) {
+  const TSection &own = *content.Sections.front(), *home = nullptr;
+  for (const auto& section : doc.Sections) {
+    const bool isLikeIt = section->Format.ColumnCount == own.Format.ColumnCount &&
+                          !HaveOtherMeasures(doc.GetPageSetupSection(*section)->PageSetup, own.PageSetup);
+    if (!isLikeIt || section->FirstPar > section->LastPar) continue;
+    if (home) return model;
+    home = section.get();
+  }
+  return home ? *home : model;
 }
 
 // What comes in, and where to. `Here` will stand behind it.
@@ -634,6 +652,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
 
   if (coming.HasPages()) model = {};
   const bool becomesSection = model.Section && !model.GoesOn;
+  const TSection* home = becomesSection ? &FindHome(doc, content, *model.Section) : nullptr;
   TPageSetup pages = model.Section ? doc.GetPageSetupSection(*model.Section)->PageSetup : here.PageSetup;
   if (becomesSection) pages.TitlePage = here.PageSetup.TitlePage;  // it begins as the section behind it
   if (model.GoesOn) PlaceCaretAtEnd(doc, *model.Section);
@@ -666,6 +685,9 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   TPagesAround around = coming.HasPages() || becomesSection
                             ? BringSections(doc, content, coming, pages, ownPages, replacesEnd, model.Section)
                             : BringText(doc, content, coming, pages, isFile || content.HoldsLastSection);
+  if (becomesSection) {
+    for (const auto& section : content.Sections) BecomeGuest(doc, *section, *home);
+  }
   FitPictures(content, pictures);
   onPictures.GoAlong();
   around.LosesHeaders = losesHeaders;

@@ -146,6 +146,20 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
   }
 }
 
+// The part that took its place there does, but no other chapter of its own level.
+TEST(ChapterPages, AChapterThatComesBackFromTheTopOfTheTextBeginsNone) {
+  const TParFormat part{{ppOutlineLevel, 0}, {ppPageBreakBefore, 1}}, chapter{{ppOutlineLevel, 1}};
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"A", part).Par(u"a", chapter).Par(u"b", chapter).Par(u"B", part).Par(u"c", chapter);
+  for (const auto& [from, place] : {std::pair(2, 0), {0, 3}}) {
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(from);
+    outline.MoveBefore(place);
+  }
+  EXPECT_EQ(Text(doc), u"A|a|b|B|c|");
+}
+
 // Empty cells are no empty lines between the page's beginning and a heading.
 TEST(ChapterPages, NoneBeginsInsideOfATable) {
   const TParFormat heading{{ppOutlineLevel, 0}};

@@ -654,7 +654,7 @@ TEST_F(HeadingsTest, APartBeginsItsPageAlsoBehindAChapterThatCameBehindAWideOne)
   EXPECT_EQ(Sections(), u"1aS|2wS|2d|1c2e");
 }
 
-// One that shares its section becomes another between them, as when it is pasted there.
+// One that shares its section becomes another between them, as when it is pasted there, or goes on where several are.
 TEST_F(HeadingsTest, ChaptersWithHeadersOfTheirOwnKeepTheirPagesWhateverComesInFront) {
   Write(u"1a1bS1cS1d1e");
   Doc.UpdateSectionRanges();
@@ -672,7 +672,7 @@ TEST_F(HeadingsTest, ChaptersWithHeadersOfTheirOwnKeepTheirPagesWhateverComesInF
     std::string Headers;  // of the chapters
   } cases[] = {
       {{1}, 3, u"1a|1cS|1bS|1d1e", "acddd"}, {{0}, 3, u"1bS|1cS|1a|1d1e", "acddd"},
-      {{4}, 2, u"1a1bS|1e|1cS|1d", "aaccd"}, {{1, 4}, 2, u"1a1bS|1e|1cS|1d", "aaccd"},
+      {{4}, 2, u"1a1bS1e|1cS|1d", "aaacd"},  {{1, 4}, 2, u"1a1bS1e|1cS|1d", "aaacd"},
       {{4}, 0, u"1e1a1bS|1cS|1d", "aaacd"},  // the first pages may hold all chapters
   };
   const std::u16string before = Sections();
@@ -686,6 +686,41 @@ TEST_F(HeadingsTest, ChaptersWithHeadersOfTheirOwnKeepTheirPagesWhateverComesInF
     EXPECT_EQ(Sections(), before);
   }
 }
+
+// Three chapters in columns, and two sections of one each, alike or with headers of their own.
+struct TGuestCase {
+  const char16_t* Text;
+  int Chapter, Place, Now, Back;
+  const char16_t* Between;
+};
+class GuestsOnTheMap : public HeadingsTest, public testing::WithParamInterface<TGuestCase> {};
+
+TEST_P(GuestsOnTheMap, HaveTheirOwnPagesAgainWhenTheyComeBack) {
+  const auto& [text, chapter, place, now, back, between] = GetParam();
+  WriteWithLooks(text);
+  const auto pages = [&] {
+    std::u16string all = Sections();
+    for (const THeading& heading : ListHeadings(Doc))
+      all += static_cast<char16_t>(u'0' + Doc.GetSection(heading.Par)->Format.ColumnCount);
+    return all;
+  };
+  const std::u16string before = pages();
+  Choose({chapter}).MoveBefore(place);
+  EXPECT_EQ(pages(), between);
+  Choose({now}).MoveBefore(back);
+  EXPECT_EQ(pages(), before);
+  Doc.Undo();
+  EXPECT_EQ(pages(), between);
+}
+INSTANTIATE_TEST_SUITE_P(, GuestsOnTheMap,
+                         testing::ValuesIn<TGuestCase>({
+                             {u"1a1b1xS1cS1d", 0, 4, 3, 0, u"1b1xS|1cS|1a|1d22111"},
+                             {u"1a1b1xS1cS1d", 1, 4, 3, 1, u"1a1xS|1cS|1b|1d22111"},
+                             {u"1a1x1bS1cS1d", 2, 4, 3, 2, u"1a1x|1cS|1bS|1d22111"},
+                             {u"1a1b1xS1US1V", 0, 4, 3, 0, u"1b1xS|1US|1a|1V22111"},
+                             {u"1a1x1bS1US1V", 2, 4, 3, 2, u"1a1x|1US|1bS|1V22111"},
+                             {u"1a1x1bS1US1V", 2, -1, 4, 2, u"1a1x|1US|1V1bS22111"},
+                         }));
 
 TEST_F(HeadingsTest, AHeaderOfAllPagesStaysOne) {
   Write(u"1a1b1cSwSd1e");

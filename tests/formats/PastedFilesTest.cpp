@@ -440,6 +440,35 @@ TEST(Paste, ASectionThatHasComeStaysOneWhereverOtherChaptersGo) {
   }
 }
 
+// Chapters in columns, with one of a lower level, and two sections of one each.
+TEST(Paste, AChapterThatWasAGuestAmongOthersHasItsOwnPagesWhenItComesBack) {
+  std::string text = R"({\rtf1\sectd\cols2)";
+  for (const std::string end : {"a\\par", "b\\par", "c\\par", "d\\sect\\sectd", "e\\sect\\sectd", "f\\par}"})
+    text += R"(\pard\outlinelevel)" + std::to_string(end[0] == 'c') + " " + end;
+  const struct {
+    int Par, Place;
+    const char *There, *Back;
+  } moves[] = {{0, 5, "b2 c2 d2 e1 a1 f1 ", "a2 b2 c2 d2 e1 f1 "}, {2, 4, "a2 b2 d2 c2 e1 f1 ", nullptr}};
+  for (const auto& [par, place, there, back] : moves) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(text));
+    const auto pages = [&] {
+      std::string all;
+      for (const THeading& heading : ListHeadings(doc)) {
+        all += static_cast<char>(doc.Pars[heading.Par]->GetChar(0));
+        all += std::to_string(doc.GetSection(heading.Par)->Format.ColumnCount) + " ";
+      }
+      return all;
+    };
+    doc.Select({{par, 0}, {par + 1, 0}});
+    CopySelectionTo(doc, {place, 0}, true);
+    EXPECT_EQ(pages(), there);
+    if (!back) continue;
+    CopySelectionTo(doc, {par, 0}, true);
+    EXPECT_EQ(pages(), back);
+  }
+}
+
 // Three chapters, each a section with a title page ("t") and a header of its own.
 TEST(Paste, AWholeSectionBringsItsPagesAndTheOthersKeepTheirs) {
   std::string text = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";

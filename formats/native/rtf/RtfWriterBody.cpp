@@ -9,6 +9,7 @@
 #include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
 #include "editing/fields/TypingInFields.h"
+#include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "formats/paste/CopiedSections.h"
@@ -194,14 +195,15 @@ void TRtfWriter::WriteBody() {
   if (!Has(soNoDocInfo)) {
     WriteNoteSeparators();
     const TSection& first = *doc_.GetSection(ranges_[0].Start.Par);
+    const TSection& home = IsPartOfText(doc_, first, ranges_[0]) ? GetHome(doc_, first) : first;
     if (SaysCopied()) out_.Word(rw_copiedsection, DescribeCopied(first));
     const bool breaks = &first != doc_.Sections.back().get();
     const bool whole = ranges_[0].Start == TDocPos{first.FirstPar, 0};  // the end of a text alone brings no page
     if (!options_.ToMemory || IsWhole(first) ||
-        (EndsInRange(first) && (breaks || whole || !doc_.StateFlags[sfWritingSelection]))) {
+        (&home == &first && EndsInRange(first) && (breaks || whole || !doc_.StateFlags[sfWritingSelection]))) {
       WriteSectionFormat(first, true);
     } else if (doc_.Sections.size() > 1 && doc_.GetStory(ranges_[0].Start.Par) == stMainText) {
-      WriteSectionSettings(first, true);  // among sections a chapter looks for its like
+      WriteSectionSettings(home, true);  // among sections a chapter looks for its like
     }
     tableFirst = breaks && EndsInRange(first) && doc_.IsInTable(ranges_[0].Start.Par);
   }

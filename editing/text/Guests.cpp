@@ -1,0 +1,51 @@
+#include "editing/text/Guests.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "editing/DocEditing.h"
+#include "editing/pages/SectionHeaders.h"
+#include "editing/text/ParagraphMoves.h"
+#include "editing/undo/Memory.h"
+
+namespace {
+
+struct TGuest {
+  const TSection *Section, *Home;
+};
+
+const TSection* RecallHome(const TDocEditing& doc, const TSection& section) {
+  for (int i = doc.UndoIndex; i >= 0; i--) {
+    for (const auto& step : doc.UndoSteps[static_cast<size_t>(i)]->Steps | std::views::reverse) {
+      const auto* guest = dynamic_cast<const TMemory<TGuest>*>(step.get());
+      if (guest && guest->Value.Section == &section) return guest->Value.Home;
+    }
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+void BecomeGuest(TDocEditing& doc, const TSection& section, const TSection& home) {
+  Remember(doc, TGuest{&section, &home});
+}
+
+const TSection& GetHome(TDocEditing& doc, const TSection& section) {
+  const TSection* home = doc.Sections.size() > 1 ? RecallHome(doc, section) : nullptr;
+  const auto isLikeIt = [&](const auto& each) {
+    return each.get() != &section && each->FirstPar <= each->LastPar && LookAlike(doc, *each, section);
+  };
+  return home && std::ranges::any_of(doc.Sections, isLikeIt) ? *home : section;
+}
+
+void LeaveAsText(TDocEditing& doc, const TParBlock& pars) {
+  TSection& guest = *doc.GetSection(pars.First);
+  if (guest.FirstPar != pars.First || guest.LastPar != pars.Last || &GetHome(doc, guest) == &guest) return;
+  if (guest.LastPar == doc.GetStoryEnd(stMainText)) {  // the last section lives on, with the text in front of it
+    BecomeGuest(doc, guest, guest);
+    doc.JoinSections(guest, *doc.GetSection(guest.FirstPar - 1));
+  } else {
+    doc.JoinSections(guest, *doc.GetSection(guest.LastPar + 1));
+  }
+  doc.UpdateSectionRanges();
+}
