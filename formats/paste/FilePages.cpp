@@ -23,6 +23,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/CopiedSections.h"
+#include "formats/paste/PagesInFront.h"
 
 namespace {
 
@@ -261,13 +262,6 @@ void OpenEnd(TDoc& content, TComing& coming) {
   if (HasEmptyEnd(content)) content.ReplacePars(content.GetStoryEnd(stMainText), 1, {}, stMainText);
 }
 
-int32_t FindHighestLevel(const TDoc& content) {
-  int32_t level = BodyText;
-  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++)
-    level = std::min(level, content.Pars[par]->Format[ppOutlineLevel]);
-  return level;
-}
-
 struct TModel {
   const TSection* Section = nullptr;  // null: the chapter is text like any other
   bool GoesOn = false;                // behind the text of that section
@@ -281,7 +275,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content) {
   const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
   const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
   const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
-  const int32_t highest = FindHighestLevel(content);
+  const int32_t highest = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText));
   if (!isBetween || level == BodyText || highest == BodyText) return {};
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
@@ -589,6 +583,9 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   doc.Caret = place.Pos;
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 
+  if (place.EndsText && place.HasTextBefore && coming.HasPages() && !inNotes)
+    RememberPagesInFront(doc, here, *doc.GetSection(doc.Caret.Par - 1));
+
   TPagesAround around{.Headers = GetShownHeaders(doc)};
   around.GoesOn = goesOn && place.HasTextBefore;
   if (around.GoesOn) around.Parts.insert(FindTextInFront(content, coming));
@@ -637,16 +634,24 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
   const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;
-  const TSection& ownPages = isFile ? FindOwnPages(doc, place - isLikeBefore, origin.BehindOther) : shownPages;
+  const bool isText = !isFile && origin.Whole.empty() && HasOneKindOfPages(content);
+  const TSection* front = isText ? FindPagesInFront(doc, content) : nullptr;
+  const TSection& ownPages = front    ? *doc.GetPageSetupSection(*front)
+                             : isFile ? FindOwnPages(doc, place - isLikeBefore, origin.BehindOther)
+                                      : shownPages;
   if (isFile) ForgetEmptyHeaders(content, shownPages.PageSetup);
   if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
     TakeOwnPages(content, ownPages);
+  const bool goesBack = front && (HaveOtherMeasures(ownPages.PageSetup, shownPages.PageSetup) ||
+                                  !ShowSameHeaders(doc, ownPages, shownPages));
+  if (goesBack) TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
-  TComing coming = Judge(content, origin.Whole,
-                         HasOneKindOfPages(content)
-                             ? isFile && (Differ(content.Sections.front()->PageSetup, shownPages.PageSetup, true) ||
-                                          (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages)))
-                             : origin.IsForeign);
+  TComing coming =
+      Judge(content, origin.Whole,
+            HasOneKindOfPages(content)
+                ? goesBack || (isFile && (Differ(content.Sections.front()->PageSetup, shownPages.PageSetup, true) ||
+                                          (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages))))
+                : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
   const bool losesHeaders = !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
 

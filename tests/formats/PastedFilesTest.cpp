@@ -806,6 +806,32 @@ TEST(Paste, ChaptersBringTheirPagesWithoutTheTitleAboveThem) {
   EXPECT_EQ(target.GetSection(1)->PageSetup.Width, 11906);
 }
 
+// One chapter with a header of its own after the other, and one that has none.
+TEST(Paste, ChaptersThatAreCollectedAtTheEndOfATextDoNotGoOnWithEachOthersPages) {
+  TDoc source, other, target;
+  ASSERT_TRUE(
+      source.LoadBytes(R"({\rtf1{\header A\par}\outlinelevel0 a\par\sect\sectd{\header B\par}\outlinelevel0 b\par})"));
+  ASSERT_TRUE(other.LoadBytes(R"({\rtf1\outlinelevel0 c\par\pard d\par})"));
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\header L\par}\outlinelevel0 x\par\pard\par})"));
+  const std::pair<TDoc&, TFragment> chapters[] = {{source, {{0, 0}, {2, 0}}}, {other, {{0, 0}, {1, 2}}}};
+  for (const int chapter : {0, 1, 0, 1}) {
+    auto& [doc, range] = chapters[chapter];
+    doc.Select(range);
+    const int end = target.GetStoryEnd(stMainText);
+    target.SetCaretAt(end, target.GetParLength(end) - 1);
+    ASSERT_TRUE(Paste(target, CopySelection(doc)));
+  }
+  target.UpdateSectionRanges();
+  TShownHeaders shown = GetShownHeaders(target);
+  std::u16string headers;
+  for (int par = 0; par <= target.GetStoryEnd(stMainText); par++) {
+    if (target.GetParLength(par) == 1) continue;
+    headers += target.GetText(target.GetParRange(par), stPlain).substr(0, 1) +
+               GetHeaderLook(target, shown[target.GetSection(par)][hsHeader]).Text + u" ";
+  }
+  EXPECT_EQ(headers, u"xL aA cL dL aA cL dL ");
+}
+
 TEST(Paste, PartsOfSectionsBringTheirOwnPagesIntoAnEmptyDocument) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header un\par}{\footer pied\par}x\sect\sectd{\header deux\par}a\par b)"

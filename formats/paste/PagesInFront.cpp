@@ -1,0 +1,45 @@
+#include "formats/paste/PagesInFront.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "editing/DocEditing.h"
+#include "editing/undo/Memory.h"
+
+namespace {
+
+struct TFront {
+  const TSection *Last, *Front;
+};
+
+const TSection* RecallFront(const TDocEditing& doc, const TSection& last) {
+  for (int i = doc.UndoIndex; i >= 0; i--) {
+    const std::optional<TFront> known = RecallFrom<TFront>(*doc.UndoSteps[static_cast<size_t>(i)]);
+    if (known && known->Last == &last) return known->Front;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+int GetHighestLevel(const TDocModel& text, int first, int last) {
+  int level = BodyText;
+  for (int par = first; par <= last; par++) level = std::min(level, text.Pars[par]->Format[ppOutlineLevel]);
+  return level;
+}
+
+void RememberPagesInFront(TDocEditing& doc, const TSection& last, const TSection& front) {
+  if (!RecallFront(doc, last)) Remember(doc, TFront{&last, &front});
+}
+
+const TSection* FindPagesInFront(TDocEditing& doc, const TDocModel& chapter) {
+  const TSection& last = *doc.Sections.back();
+  const int end = doc.GetStoryEnd(stMainText), level = GetHighestLevel(chapter, 0, chapter.GetStoryEnd(stMainText));
+  const bool isAtEnd = !doc.HasSelection() && doc.Caret == TDocPos{end, doc.GetParLength(end) - 1};
+  if (!isAtEnd || level == BodyText || level > GetHighestLevel(doc, last.FirstPar, end)) return nullptr;
+  const TSection* front = RecallFront(doc, last);
+  const auto isFront = [&](const auto& section) {
+    return section.get() == front && section->FirstPar <= section->LastPar;
+  };
+  return front && std::ranges::any_of(doc.Sections, isFront) ? front : nullptr;
+}
