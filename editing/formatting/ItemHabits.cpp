@@ -59,7 +59,8 @@ TItemHabits::TItemHabits(TDocEditing& doc, const TComers& comers, const TFragmen
   FindSpots(false);
   LearnHabits(false);
   FindSpots(true);
-  comers.Moved ? LearnFromLeft() : LearnHabits(true);
+  if (!comers.Moved) LearnHabits(true);
+  LearnFromOthers();
 }
 
 void TItemHabits::FindComers() {
@@ -82,6 +83,13 @@ void TItemHabits::FindComers() {
     kind.IsTitle = kind.PartsItems && MayBeTitle(*doc_.Pars[index]);
     isNew_.push_back(came || left > 0);
     left--;
+  }
+  for (const auto& [own, origin] : comers_.Lists) {
+    std::vector<TAutoList*>& before = before_[own];
+    for (const auto& list : doc_.AutoLists) {
+      const bool isSame = !origin.Left && own->Id != 0 && list->Id == own->Id;
+      if (isSame && items_.contains(list.get()) && !comers_.Lists.contains(list.get())) before.push_back(list.get());
+    }
   }
 }
 
@@ -198,11 +206,15 @@ void TItemHabits::LearnPast(const TRow& row, int parting) {
   ofLook = std::min(ofLook, parting);
 }
 
-// A list of which an item left with its heading, while others stayed, ran past this heading.
-void TItemHabits::LearnFromLeft() {
+// A list of which items came with their heading, while others stayed or had come before, ran past this heading.
+void TItemHabits::LearnFromOthers() {
   for (int par = first_; par <= last_; par++) {
-    if (CameWith(par) && HeadingCame(par) && !LeftNone(par))
-      LearnPast({{comers_.Lists.at(CameWith(par)).Left, LevelOf(*doc_.Pars[par])}, par}, HeadingThatCame(par));
+    const TAutoList* own = CameWith(par);
+    if (!own || (comers_.Moved ? LeftNone(par) : !IsFromMiddle(par))) continue;
+    const int level = LevelOf(*doc_.Pars[par]);
+    const int parting = HeadingCame(par) ? HeadingThatCame(par) : At(par).TextCame ? paText : paNothing;
+    if (comers_.Moved && HeadingCame(par)) LearnPast({{comers_.Lists.at(own).Left, level}, par}, parting);
+    for (TAutoList* list : before_.at(own)) LearnPast({{list, level}, par}, parting);
   }
 }
 
@@ -258,11 +270,13 @@ bool TItemHabits::CameWhole(int par) const {
   if (comers_.Moved) return LeftNone(par);
   const TAutoList* own = CameWith(par);
   const auto left = items_.find(comers_.Lists.at(own).Left);
-  return left == items_.end() || items_.at(own) == left->second;
+  return left == items_.end() ? !IsFromMiddle(par) : items_.at(own) == left->second;
 }
 
-// Of its list: the rest of it stayed where that was copied.
+// Of its list: the rest of it stayed where that was copied, or came before.
 bool TItemHabits::IsFromMiddle(int par) const {
-  const TAutoList& own = *CameWith(par);
-  return (own.FileNumber > 0 ? own.FileNumber : own.Level(LevelOf(*doc_.Pars[par])).Start) > 1;
+  const auto isFrom = [level = LevelOf(*doc_.Pars[par])](const TAutoList* list) {
+    return (list->FileNumber > 0 ? list->FileNumber : list->Level(level).Start) > 1;
+  };
+  return isFrom(CameWith(par)) || std::ranges::any_of(before_.at(CameWith(par)), isFrom);
 }

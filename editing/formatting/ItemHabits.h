@@ -97,9 +97,10 @@ class TItemHabits {
   std::vector<const TAutoList*> came_;
   std::vector<int> levels_;  // as they came
   std::vector<TKind> kinds_;
-  std::map<const TAutoList*, int> items_;  // how many each list has
-  std::vector<bool> isNew_;                // text, too
-  std::set<TLevelOfList> used_;            // that have items
+  std::map<const TAutoList*, int> items_;                       // how many each list has
+  std::map<const TAutoList*, std::vector<TAutoList*>> before_;  // that came from the same list of another document
+  std::vector<bool> isNew_;                                     // text, too
+  std::set<TLevelOfList> used_;                                 // that have items
   std::set<const TAutoList*> cameWithParts_;
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
@@ -118,6 +119,6 @@ class TItemHabits {
   void FindSpots(bool withComers);
   void LearnHabits(bool ofComers);
   void LearnPast(const TRow& row, int parting);
-  void LearnFromLeft();
+  void LearnFromOthers();
   int HeadingBetween(int chapter, int other, int item) const;
 };
