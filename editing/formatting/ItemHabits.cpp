@@ -273,10 +273,11 @@ bool TItemHabits::CameWhole(int par) const {
   return left == items_.end() ? !IsFromMiddle(par) : items_.at(own) == left->second;
 }
 
-// Of its list: the rest of it stayed where that was copied, or came before.
+// Of its list: the rest of it stayed where that was copied, or came before. A copy that takes the beginning has the
+// number -1 then.
 bool TItemHabits::IsFromMiddle(int par) const {
-  const auto isFrom = [level = LevelOf(*doc_.Pars[par])](const TAutoList* list) {
-    return (list->FileNumber > 0 ? list->FileNumber : list->Level(level).Start) > 1;
-  };
-  return isFrom(CameWith(par)) || std::ranges::any_of(before_.at(CameWith(par)), isFrom);
+  const TAutoList& own = *CameWith(par);
+  return (own.FileNumber > 0 ? own.FileNumber : own.Level(LevelOf(*doc_.Pars[par])).Start) > 1 ||
+         std::ranges::any_of(before_.at(&own),
+                             [](const TAutoList* list) { return list->FileNumber < 0 || list->FileNumber > 1; });
 }

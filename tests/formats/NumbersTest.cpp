@@ -285,12 +285,13 @@ TEST(Numbers, GoOnBehindAHeadingWhenTheyDidWhereTheyWereCopied) {
   }
 }
 
-// Each piece is copied and pasted behind the others: its first paragraph and the one behind it.
+// Each piece is copied, or cut, and pasted behind the others: its first paragraph and the one behind it.
 TEST(Numbers, OfChaptersThatComeOneByOneRunOnWhereTheyDid) {
   const struct {
     const char* Source;
     std::vector<std::pair<int, int>> Pieces;
     const char* Numbers;
+    bool Cut = false;
   } cases[] = {
       {"H11H11H1t", {{0, 3}, {3, 6}, {6, 8}}, "1.2.3.4.5."},
       {"H1aaH1at", {{0, 4}, {4, 7}}, "1.a)b)2.a)"},
@@ -298,6 +299,8 @@ TEST(Numbers, OfChaptersThatComeOneByOneRunOnWhereTheyDid) {
       {"HEEHEt", {{0, 3}, {3, 5}}, "E1E2E3"},
       {"H11H11t", {{3, 6}, {0, 3}}, "1.2.3.4."},
       {"HEEHEt", {{3, 5}, {0, 3}}, "E1E2E3"},
+      {"H11H11H1t", {{0, 3}, {0, 3}, {0, 2}}, "1.2.3.4.5.", true},
+      {"HEEHEt", {{0, 3}, {0, 2}}, "E1E2E3", true},
       {"H11Hss", {{0, 3}, {3, 5}}, "1.2.1."},               // two lists
       {"H11t", {{0, 3}, {0, 3}}, "1.2.1.2."},               // the same twice
       {"H111t", {{0, 1}, {2, 3}, {0, 1}, {3, 4}}, "1.1."},  // steps below other headings than theirs
@@ -307,8 +310,10 @@ TEST(Numbers, OfChaptersThatComeOneByOneRunOnWhereTheyDid) {
     ASSERT_TRUE(source.LoadBytes(Write(test.Source)));
     for (const auto& [first, last] : test.Pieces) {
       source.Select({{first, 0}, {last, 0}});
+      const TPasteData copy = CopySelection(source);
+      if (test.Cut) source.Do.DeleteText(source.Selection);
       doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
-      ASSERT_TRUE(Paste(doc, CopySelection(source)));
+      ASSERT_TRUE(Paste(doc, copy));
     }
     EXPECT_EQ(NumbersOf(doc), test.Numbers) << test.Source;
   }

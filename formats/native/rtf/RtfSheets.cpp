@@ -323,6 +323,8 @@ bool TRtfReader::BeginSheetGroup(TRtfWord word) {
   return true;
 }
 
+constexpr int32_t RunsOn = -1;  // of lists, in the place of the number with which a copy begins
+
 bool TRtfReader::ListWord(TRtfWord word) {
   if (IsIn(rw_pn)) return OldNumberingWord(word);
   TAutoList* list = override_ || listDefinitions_.empty() ? nullptr : listDefinitions_.back().get();
@@ -332,6 +334,9 @@ bool TRtfReader::ListWord(TRtfWord word) {
   switch (word) {
     case rw_listid:
       (override_ ? override_->ListId : list->Id) = number_;
+      break;
+    case rw_copiedlist:
+      if (list) list->FileNumber = RunsOn;
       break;
     case rw_listsimple:
       if (list) list->SingleLevel = Flag();
@@ -482,7 +487,8 @@ void TRtfReader::EndListOverride() {
   TAutoList* list = doc_.NewAutoList();
   list->AssignLevels(**definition);
   list->Id = changes->ListId;
-  list->FileNumber = changes->StartAt;  // it is not what other overrides mean
+  // It is not what other overrides mean.
+  list->FileNumber = changes->StartAt ? 1 : (*definition)->FileNumber;
   list->Aliases.push_back(changes->Number);
   listsByNumber_[changes->Number] = list;
   for (size_t i = 0; i < (list->SingleLevel ? 1 : changes->Levels.size()); i++) {
@@ -582,7 +588,8 @@ static std::u16string LettersOf(std::string_view group) {
   return letters;
 }
 
-// A copy may begin in the middle of a list: the number of its first item tells.
+// A copy may begin in the middle of a list: the number of its first item tells. Where it takes the beginning, but not
+// all, our own copies say that the list runs on.
 void TRtfReader::TakeLabel(const TParFormat& item) {
   const std::string_view label = std::exchange(label_, {});
   if (label.empty() || item[ppList] <= 0) return;
@@ -591,8 +598,9 @@ void TRtfReader::TakeLabel(const TParFormat& item) {
   const TListLevel& level = list.Level(item[ppListLevel]);
   size_t after = level.NumberText.size();
   while (after > 0 && level.NumberText[after - 1] >= TAutoList::LevelCount) after--;
-  list.FileNumber =
+  const int number =
       FindNumber(LettersOf(label), level, std::u16string_view(level.NumberText).substr(after)).value_or(0);
+  if (number > 1 || list.FileNumber != RunsOn) list.FileNumber = number;
 }
 
 // Runs after the group, so that the paragraph takes the list.

@@ -6,6 +6,7 @@
 #include "document/layout/FormerRules.h"
 #include "document/model/Placeholders.h"
 #include "formats/files/CopiedBookmarks.h"
+#include "formats/files/CopiedLists.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/RoomForText.h"
@@ -362,6 +363,8 @@ void TRtfWriter::WriteLists() {
     const bool copy = options_.Range && options_.Flags & soCopy;
     return copy ? static_cast<int>(lists[i]->Handle()) : FirstId + static_cast<int>(i) + 1;
   };
+  std::set<const TAutoList*> runOn;
+  if (doc_.StateFlags[sfWritingSelection] && options_.Range) runOn = FindListsThatRunOn(doc_, *options_.Range);
   out_.Destination(rw_listtable);
   std::vector<TShape*> pictures;
   for (const TAutoList* list : lists) {
@@ -389,6 +392,7 @@ void TRtfWriter::WriteLists() {
       if (lists[i]->SingleLevel) break;
     }
     out_.Word(rw_listid, idOf(i));
+    if (runOn.contains(lists[i])) out_.Word(rw_copiedlist);
     out_.Close();
   }
   out_.Close();
