@@ -168,10 +168,13 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
       !doc.IsRowEnd(doc.Selection[0].End.Par))
     return tsCells;
 
-  // What a merge hides counts as selected with its neighbours, and so does a merged cell that other rows share.
+  // What a merge hides counts as selected with its neighbours, and so does a merged cell that other rows share; but not
+  // one beside titles.
   const auto isShared = [&](int c) {
-    return CellOf(table, c).Continuation ||
-           !std::ranges::binary_search(rows, CellOf(table, WithMerges(table, {c}).back()).Row);
+    if (CellOf(table, c).Continuation) return true;
+    const TTable::TCell& last = CellOf(table, WithMerges(table, {c}).back());
+    return !std::ranges::binary_search(rows, last.Row) &&
+           RecordOf(table, last)->CellCount() == RecordOf(table, CellOf(table, c))->CellCount();
   };
   const auto isCovered = [&](int row) {
     for (int c = table.Rows[static_cast<size_t>(row)].FirstCell; !IsEndOfRow(table, CellOf(table, c)); c++) {

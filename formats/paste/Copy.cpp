@@ -85,11 +85,35 @@ TCompoundFragment GetBlockLines(TDocFiles& doc) {
   return lines;
 }
 
+// Of all columns that a title goes over, but without it: they come as columns, too, and leave theirs to it.
+bool AreColumnsBelowTheirTitle(TDocFiles& doc) {
+  const std::vector<int> rows = GetSelectedRows(doc), selected = GetSelectedCells(doc);
+  const auto columns = GetSelectedColumns(doc);
+  if (columns.size() != 1 || rows.front() == 0 || selected.size() < 2 * rows.size()) return false;
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
+  std::vector<int> below;
+  for (const int c : GetColumnCells(doc, GetFirstSelectedPar(doc), columns[0].first, columns[0].second)) {
+    const TTable::TCell& cell = table.Cells[static_cast<size_t>(c)];
+    const TTableRow& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
+    const bool isTitle = WidthDiff(row.CellLeft(cell.Index), columns[0].first) <= 0 &&
+                         WidthDiff(row.CellRight(cell.Index), columns[0].second) >= 0;
+    if (cell.Row >= rows.front()) below.push_back(c);
+    if (cell.Row < rows.front() && !isTitle) return false;
+  }
+  return below == selected;
+}
+
 // Of all rows of a merged cell, but without it: they come as rows, too, and leave theirs to it when they are cut.
 bool AreRowsBesideMergedCells(TDocFiles& doc) {
   const std::vector<int> selected = GetSelectedCells(doc), rows = GetSelectedRows(doc);
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
+  const auto goesOnBelow = [&](const TTable::TCell& cell) {
+    return cell.Row == rows.back() + 1 && table.Cells[static_cast<size_t>(cell.Origin)].Row < cell.Row;
+  };
+  if (std::ranges::any_of(table.Cells, goesOnBelow)) return false;
+  const auto countCells = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->CellCount(); };
   return selected.size() > 1 && std::ranges::all_of(rows, [&](int row) {
+           if (countCells(row) != countCells(rows[0])) return false;  // titles
            const std::vector<TTableCell>& cells = table.Rows[static_cast<size_t>(row)].Row->Cells;
            for (int c = 0; c < std::ssize(cells); c++) {
              const int index = table.Rows[static_cast<size_t>(row)].FirstCell + c;
@@ -165,12 +189,14 @@ TCopiedCells GetCopiedCells(TDocFiles& doc) {
   const bool oneCell = GetTouchedCells(doc).size() == 1;  // and not the row that it fills beside a merged one
   if ((oneRow && type <= tsColumns) || (oneCell && type == tsRows)) return ccSomeCells;
   if (type != tsCells) return TCopiedCells(type);
-  return !GetCellsOfWholeColumns(doc).empty() ? ccColumns : AreRowsBesideMergedCells(doc) ? ccRows : ccSomeCells;
+  if (!GetCellsOfWholeColumns(doc).empty() || AreColumnsBelowTheirTitle(doc)) return ccColumns;
+  return AreRowsBesideMergedCells(doc) ? ccRows : ccSomeCells;
 }
 
 bool GoesWithItsCells(TDocFiles& doc) {
   const TCopiedCells cells = GetCopiedCells(doc);
-  return cells == ccColumns || ((cells == ccRows || cells == ccTable) && GetTableSelType(doc) != tsCells);
+  return cells != ccNone && cells != ccSomeCells &&
+         (GetTableSelType(doc) != tsCells || !GetCellsOfWholeColumns(doc).empty());
 }
 
 TPasteData CopySelection(TDocFiles& doc) { return Copy(doc, GetCopiedRanges(doc)); }

@@ -81,13 +81,13 @@ void FormatAddedCells(TTableDraft& draft, int row, int before, int copied, int b
   }
 }
 
-// Beside rows without merged cells, a cell of their column stands for a group of one.
+// Beside rows without merged cells, a cell of their column stands for a group of one, if others are below the heading.
 void BeginGroups(TTableDraft& draft, int row, int before, int copied) {
   for (int c = 0; c < draft.Row(row).CellCount(); c++) {
     if (draft.Cell({row, c}).VMerged || (c >= before && c < before + copied)) continue;
-    for (int other = 0; other < draft.RowCount() && !draft.Cell({row, c}).VMerged; other++) {
+    for (int other = 1; other < draft.RowCount() && !draft.Cell({row, c}).VMerged; other++) {
       const int index = draft.FindInColumn({row, c}, other);
-      if (index >= 0 && draft.Cell({other, index}).VMerged)
+      if (index >= 0 && draft.Cell({other, index}).VMergeFirst)
         draft.Cell({row, c}).VMerged = draft.Cell({row, c}).VMergeFirst = true;
     }
   }

@@ -109,6 +109,8 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       // A column below a title comes in beside others, under theirs.
       {Hours, "11 21 31", Hours, "12", "Soin|Matin:3|Soir:2/^|7|7|9|18|20/a|1|1|2|3|4/b|5|5|6|7|8"},
       {Hours, "12 22 32", Hours, "33", "Soin|Matin:2|Soir:3/^|7|9|9|18|20/a|1|2|2|3|4/b|5|6|6|7|8"},
+      {Hours, "11 12 21 22 31 32", Hours, "33", "Soin|Matin:2|Soir:4/^|7|9|7|9|18|20/a|1|2|1|2|3|4/b|5|6|5|6|7|8"},
+      {Hours, "01 02", Hours, "21", "Soin|Matin:2|Soir:2/^|7|9|18|20/a|Matin|Soir|3|4/b|5|6|7|8"},
       // A longer one fills the selected cells, a shorter one each column of them.
       {Plain, "c1", Plain, "02 12", "p|q|q/s|t|t/v|w|x"},
       {Plain, "01 11", Plain, "00 02 10 12", "q|q|q/t|t|t/v|w|x"},
