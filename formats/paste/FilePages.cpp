@@ -276,7 +276,8 @@ TModel FindModel(TDocFiles& doc, const TDoc& content) {
   const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
   const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
   const int32_t highest = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText));
-  if (!isBetween || level == BodyText || highest == BodyText) return {};
+  const bool isWords = content.GetStoryEnd(stMainText) == 0 && !content.Pars[0]->EndsWithMark(scParEnd);
+  if (!isBetween || level == BodyText || highest == BodyText || isWords) return {};
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
     if (before->Format.BreakKind == sbContinuous) return {};

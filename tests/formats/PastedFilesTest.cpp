@@ -469,6 +469,17 @@ TEST(Paste, AChapterThatWasAGuestAmongOthersHasItsOwnPagesWhenItComesBack) {
   }
 }
 
+TEST(Paste, WordsOfAHeadingJoinTheOneThatBeginsASection) {
+  for (const int level : {0, 1}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd\cols2\outlinelevel0 a\par\outlinelevel)" + std::to_string(level) +
+                              R"( b c\par\pard d\sect\sectd\outlinelevel0 e\sect\sectd\outlinelevel0 f\par})"));
+    doc.Select({{1, 0}, {1, 1}});
+    CopySelectionTo(doc, {3, 0}, false);
+    EXPECT_EQ(Outline(doc), "a¶b c¶d§b e§f¶");
+  }
+}
+
 // Three chapters, each a section with a title page ("t") and a header of its own.
 TEST(Paste, AWholeSectionBringsItsPagesAndTheOthersKeepTheirs) {
   std::string text = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
