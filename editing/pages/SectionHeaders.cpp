@@ -11,6 +11,7 @@
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/Deletion.h"
 #include "editing/undo/UndoKinds.h"
@@ -225,10 +226,11 @@ namespace {
 void FillFirstSection(TDocEditing& doc, TShownHeaders& wanted) {
   TSection& first = *doc.Sections[0];
   TDocEditing::THeaderFooters headers = first.HeaderFooters;
+  const TDocEditing::THeaderFooters shownByFirst = wanted[&first];
   TParList pars;
   for (size_t slot = 0; slot < headers.size(); slot++) {
     const auto isFilled = [&](const auto& other) { return other->IsAnnex && other->HeaderFooters[slot]; };
-    if (headers[slot] || std::ranges::none_of(doc.Sections, isFilled)) continue;
+    if (headers[slot] || shownByFirst[slot] || std::ranges::none_of(doc.Sections, isFilled)) continue;
     doc.EnsureHeaderFooterStyles();
     headers[slot] = doc.NewField(fkHeaderFooter, AddedEmpty);
     pars.InsertList(pars.Count(), EmptyHeader(doc, *headers[slot], slot));
@@ -265,7 +267,7 @@ void PartAnnexes(TDocEditing& doc, TShownHeaders& wanted) {
 
 // Headers stay with the first section that shows them, and the later ones go on with it. It may have come in front of
 // the one whose they were.
-void HandHeadersForward(TDocEditing& doc, const TShownHeaders& wanted) {
+void HandHeadersForward(TDocEditing& doc, const TShownHeaders& wanted, const auto& mayShare) {
   for (const auto& owner : doc.Sections) {
     for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
       TField* header = owner->HeaderFooters[slot];
@@ -275,8 +277,9 @@ void HandHeadersForward(TDocEditing& doc, const TShownHeaders& wanted) {
       };
       if (!header || !shows(owner)) continue;
       const auto heir = std::ranges::find_if(doc.Sections, [&](const auto& section) {
-        return section == owner || (shows(section) && !section->HeaderFooters[slot] &&
-                                    section->IsAnnex == owner->IsAnnex && section->FirstPar <= section->LastPar);
+        return section == owner ||
+               (shows(section) && !section->HeaderFooters[slot] && section->IsAnnex == owner->IsAnnex &&
+                section->FirstPar <= section->LastPar && mayShare(*section, header, slot));
       });
       if (*heir == owner) continue;
       for (TSection* section : {owner.get(), heir->get()}) {
@@ -290,9 +293,32 @@ void HandHeadersForward(TDocEditing& doc, const TShownHeaders& wanted) {
 
 }  // namespace
 
-void KeepShownHeaders(TDocEditing& doc, TShownHeaders before) {
+bool IsCommonHeader(TDocEditing& doc, const TField* header, size_t slot, const TShownHeaders& shown) {
+  const THeaderLook look = GetHeaderLook(doc, header);
+  const TField* before = nullptr;
+  bool isOnly = true;
+  std::map<int32_t, int> chapters;  // by level: sections within a chapter are not others
+  for (const auto& section : doc.Sections) {
+    const auto found = shown.find(section.get());
+    if (found == shown.end() || section->FirstPar > section->LastPar) continue;
+    const TField* other = found->second[slot];
+    const THeaderLook otherLook = GetHeaderLook(doc, other);
+    isOnly &= other == header || otherLook.IsEmpty();
+    const bool repeats = other != before && otherLook == GetHeaderLook(doc, before);  // where it could have gone on
+    if (otherLook == look && !repeats) chapters[GetHighestLevel(doc, section->FirstPar, section->LastPar)]++;
+    before = other;
+  }
+  return isOnly || (!chapters.empty() && chapters.begin()->second > 1);
+}
+
+void KeepShownHeaders(TDocEditing& doc, TShownHeaders before, const std::set<const TSection*>& newcomers) {
   doc.UpdateSectionRanges();
-  HandHeadersForward(doc, before);
+  TShownHeaders old = before;
+  std::erase_if(old, [&](const auto& shown) { return newcomers.contains(shown.first); });
+  const auto mayShare = [&](const TSection& section, const TField* header, size_t slot) {
+    return !newcomers.contains(&section) || IsCommonHeader(doc, header, slot, old);
+  };
+  HandHeadersForward(doc, before, mayShare);
   PartAnnexes(doc, before);
   std::map<const TField*, const TField*> copies;  // whose they are: later sections can show them too
   for (const auto& section : doc.Sections) {
@@ -305,6 +331,8 @@ void KeepShownHeaders(TDocEditing& doc, TShownHeaders before) {
       const TField* now = FindShownHeader(doc, section.get(), slot);
       const auto copy = copies.find(now);
       if (headers[slot] || now == wanted || (copy != copies.end() && copy->second == wanted)) continue;
+      const bool looksSame = now && wanted && GetHeaderLook(doc, now) == GetHeaderLook(doc, wanted);
+      if (looksSame && mayShare(*section, wanted, slot)) continue;
       if (!wanted) doc.EnsureHeaderFooterStyles();
       headers[slot] = doc.NewField(fkHeaderFooter);
       copies[headers[slot]] = wanted;

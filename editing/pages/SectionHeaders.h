@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -11,8 +12,12 @@ TParList EmptyHeader(TDocModel& doc, const TField& header, size_t slot);
 
 using TShownHeaders = std::map<const TSection*, TDocEditing::THeaderFooters>;
 TShownHeaders GetShownHeaders(TDocEditing& doc);
+// Whether several chapters go on with it, or all text: whoever comes among them does so, too. Else it is a section's
+// own.
+bool IsCommonHeader(TDocEditing& doc, const TField* header, size_t slot, const TShownHeaders& shown);
 // Sections have come behind others: they go on with the headers and footers that they showed, or get copies of them.
-void KeepShownHeaders(TDocEditing& doc, TShownHeaders before);
+// From those that are new in the text, each section keeps its own.
+void KeepShownHeaders(TDocEditing& doc, TShownHeaders before, const std::set<const TSection*>& newcomers = {});
 
 // Whether even pages show other headers or footers than odd ones.
 bool HasFacingHeaders(TDocEditing& doc);

@@ -189,6 +189,12 @@ int CountChapters(const TDocEditing& doc, const TSection& section, int32_t level
   return count;
 }
 
+int GetHighestLevel(const TDocModel& text, int first, int last) {
+  int level = BodyText;
+  for (int par = first; par <= last; par++) level = std::min(level, text.Pars[par]->Format[ppOutlineLevel]);
+  return level;
+}
+
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters) {
   const int par = chapters.Start.Par, end = chapters.End.Par;
   if (end >= doc.GetStoryEnd(stMainText) || BeginsText(doc, par) || BeginsPage(doc, par)) return chapters;

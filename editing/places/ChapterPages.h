@@ -5,6 +5,7 @@
 
 #include "editing/places/Outline.h"
 
+class TDocModel;
 class TSection;
 
 // Because somebody wanted so.
@@ -20,6 +21,8 @@ bool FollowCover(TDocEditing& doc, const std::vector<THeading>& headings);
 bool BeginsSectionAsChapter(TDocEditing& doc, int par);
 // Of that level. The pages of a section with several are not for one of them alone: another one may go on there.
 int CountChapters(const TDocEditing& doc, const TSection& section, int32_t level);
+// BodyText: these paragraphs hold no heading.
+int GetHighestLevel(const TDocModel& text, int first, int last);
 
 // Text of whole chapters, without the page break that the next one begins with. Who begins a page takes one along.
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters);

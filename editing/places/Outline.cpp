@@ -369,9 +369,10 @@ TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool b
   const bool joins = likeNext && (!front || behindCover || !DifferOnlyInHeaders(*front, next));
   if (joins || !BeginsSectionAsChapter(doc, before)) return TMeeting::Text;
   const int32_t level = doc.Pars[before]->Format[ppOutlineLevel];
-  const int others = CountChapters(doc, next, level) - (doc.GetSection(pars.First) == &next);
-  const bool goesOn = front && CountChapters(doc, *front, level) > 1 && others == 1;
-  return goesOn ? TMeeting::EndsPart : TMeeting::OwnSection;
+  const bool staysInSection = doc.GetSection(pars.First) == &next;
+  const int others = CountChapters(doc, next, level) - staysInSection;
+  if (front && CountChapters(doc, *front, level) > 1 && others == 1) return TMeeting::EndsPart;
+  return staysInSection ? TMeeting::Text : TMeeting::OwnSection;
 }
 
 }  // namespace

@@ -184,18 +184,24 @@ bool FindsOtherPaper(TDocEditing& doc, int par, int before, bool endsPart) {
 }
 
 // What has come to the beginning of a section, in front of so many paragraphs, becomes one like it. A first number or a
-// title page that no other section has belongs to the place.
+// title page that no other section has belongs to the place, headers of its own to the section.
 void PartFromSection(TDocEditing& doc, TSection& section, int count, TBreakKind kind, const TSection& home) {
   const auto isOnly = [&](const auto& has) { return std::ranges::count_if(doc.Sections, has) == 1; };
   TSectionSettings settings = section;
   if (isOnly([](const auto& other) { return other->PageNumberStart >= 0; })) settings.PageNumberStart = -1;
   if (isOnly([](const auto& other) { return other->PageSetup.TitlePage == 1; })) settings.PageSetup.TitlePage = 0;
-  doc.UpdateSectionRanges();
+  TShownHeaders shown = GetShownHeaders(doc);
+  const TDocEditing::THeaderFooters own = section.HeaderFooters;
   TSeam seam{};
   const int last = section.LastPar - count;
   EndSection(doc, last, kind, seam);
   doc.SetSectionSettings(section, settings);
-  BecomeGuest(doc, *doc.GetSection(last), home);
+  TSection& newcomer = *doc.GetSection(last);
+  doc.SetSectHeaders(newcomer, {});
+  doc.SetSectHeaders(section, own);
+  shown[&newcomer] = shown[&section];
+  KeepShownHeaders(doc, std::move(shown), {&newcomer});
+  BecomeGuest(doc, newcomer, home);
 }
 
 void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {

@@ -443,7 +443,8 @@ void TAdoption::InsertNotes(TStory story, bool ofCells) {
   }
 }
 
-void TAdoption::Finish(const TShownHeaders& headers, const TPlaceInList& replaced) {
+void TAdoption::Finish(const TShownHeaders& headers, const std::set<const TSection*>& newcomers,
+                       const TPlaceInList& replaced) {
   const TPostActions after = doc_.GetPostActions();
   const TDocPos caret = doc_.Caret;
   InsertNotes(stFootnotes, false);
@@ -457,7 +458,7 @@ void TAdoption::Finish(const TShownHeaders& headers, const TPlaceInList& replace
     doc_.SetSectionSettings(section, *lastSection_);
     doc_.SetSectHeaders(section, lastSection_->HeaderFooters);
   }
-  KeepShownHeaders(doc_, headers);  // some may be copies of the old ones
+  KeepShownHeaders(doc_, headers, newcomers);  // some may be copies of the old ones
   for (TField* area : old) {
     if (area) doc_.DeleteHeaderFooter(*area);
   }

@@ -41,8 +41,9 @@ class TAdoption {
   std::vector<TShape*> FloatingShapes;
 
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
-  // them, or that of an item that they replace. Sections show the given headers.
-  void Finish(const TShownHeaders& headers = {}, const TPlaceInList& replaced = {});
+  // them, or that of an item that they replace. Sections show the given headers, as KeepShownHeaders says.
+  void Finish(const TShownHeaders& headers = {}, const std::set<const TSection*>& newcomers = {},
+              const TPlaceInList& replaced = {});
   // The same when its paragraphs went to several cells of a table.
   struct TFilledCell {
     TParBlock Pars;

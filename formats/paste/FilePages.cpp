@@ -403,7 +403,7 @@ void ShareBeginning(TDocFiles& doc, TDoc& content, const TComing& coming, TSecti
   if (settings != here) doc.SetSectionSettings(here, settings);
 }
 
-// Headers that look like some of the document are these, and go on changing together.
+// Headers that look like common ones of the document are these, and go on changing together.
 void ForgetSameHeaders(TDocFiles& doc, TDoc& content, const TShownHeaders& here, TShownHeaders& brought) {
   for (const auto& section : content.Sections) {
     for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
@@ -412,7 +412,7 @@ void ForgetSameHeaders(TDocFiles& doc, TDoc& content, const TShownHeaders& here,
       const THeaderLook look = GetHeaderLook(content, own);
       const auto same =
           std::ranges::find_if(here, [&](const auto& shown) { return GetHeaderLook(doc, shown.second[slot]) == look; });
-      if (same == here.end()) continue;
+      if (same == here.end() || !IsCommonHeader(doc, same->second[slot], slot, here)) continue;
       for (auto& shown : brought) {
         if (shown.second[slot] == own) shown.second[slot] = same->second[slot];
       }
@@ -606,6 +606,11 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
     content.Sections.end()[-2]->Format.BreakKind = next;
   }
   GiveLooks(doc, content, coming, *model, pages, ownPages, around);
+  for (const auto& section : content.Sections) {  // mere lines share the headers of the text beside them
+    const bool isChapter =
+        coming.Brings(*section) || GetHighestLevel(content, section->FirstPar, section->LastPar) < BodyText;
+    if (isChapter && !around.Parts.contains(section.get())) around.Newcomers.insert(section.get());
+  }
   if (model != &here) content.Sections.front()->PageNumberStart = here.PageNumberStart;
   ShareBeginning(doc, content, coming, here, !place.HasTextBefore, around);
   if (!beginsPages) LoseBeginning(doc, here, pages);
@@ -658,7 +663,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
 
   if (coming.HasPages()) model = {};
   const bool becomesSection = model.Section && !model.GoesOn;
-  const TSection* home = becomesSection ? &FindHome(doc, content, *model.Section) : nullptr;
+  // A file has none: it is at home where it comes.
+  const TSection* home = becomesSection && !isFile ? &FindHome(doc, content, *model.Section) : nullptr;
   TPageSetup pages = model.Section ? doc.GetPageSetupSection(*model.Section)->PageSetup : here.PageSetup;
   if (becomesSection) pages.TitlePage = here.PageSetup.TitlePage;  // it begins as the section behind it
   if (model.GoesOn) PlaceCaretAtEnd(doc, *model.Section);
@@ -691,7 +697,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   TPagesAround around = coming.HasPages() || becomesSection
                             ? BringSections(doc, content, coming, pages, ownPages, replacesEnd, model.Section)
                             : BringText(doc, content, coming, pages, isFile || content.HoldsLastSection);
-  if (becomesSection) {
+  if (home) {
     for (const auto& section : content.Sections) BecomeGuest(doc, *section, *home);
   }
   FitPictures(content, pictures);

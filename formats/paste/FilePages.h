@@ -14,6 +14,7 @@ struct TPagesAround {
   bool EndsForPlace = false;   // in the place of an empty line that only ended its section
   // Text that ends with them only because others follow it, or in the clip notes, because a part was copied.
   std::set<const TSection*> Parts{};
+  std::set<const TSection*> Newcomers{};  // that leave the sections of the place their own headers
   // A file comes in as mere text, without its headers or footers, where the document shows none instead, or others.
   bool LosesHeaders = false;
 };

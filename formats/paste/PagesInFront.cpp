@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "editing/DocEditing.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/undo/Memory.h"
 
 namespace {
@@ -21,12 +22,6 @@ const TSection* RecallFront(const TDocEditing& doc, const TSection& last) {
 }
 
 }  // namespace
-
-int GetHighestLevel(const TDocModel& text, int first, int last) {
-  int level = BodyText;
-  for (int par = first; par <= last; par++) level = std::min(level, text.Pars[par]->Format[ppOutlineLevel]);
-  return level;
-}
 
 void RememberPagesInFront(TDocEditing& doc, const TSection& last, const TSection& front) {
   if (!RecallFront(doc, last)) Remember(doc, TFront{&last, &front});

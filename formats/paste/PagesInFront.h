@@ -6,8 +6,6 @@ class TDocEditing;
 class TDocModel;
 class TSection;
 
-int GetHighestLevel(const TDocModel& text, int first, int last);
-
 void RememberPagesInFront(TDocEditing& doc, const TSection& last, const TSection& front);
 // For a chapter with no pages of its own that comes to the caret; null where it has those of the place.
 const TSection* FindPagesInFront(TDocEditing& doc, const TDocModel& chapter);

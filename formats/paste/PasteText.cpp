@@ -410,7 +410,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
     LeavePlainLine(doc_);
   for (int par = start.Par; par <= std::min(doc_.Caret.Par, doc_.Pars.Count() - 1); par++)
     SetLevelBesideBreak(doc_, par);
-  adoption.Finish(around_.Headers, delivery.Item);
+  adoption.Finish(around_.Headers, around_.Newcomers, delivery.Item);
   if (!around_.Parts.empty()) doc_.UpdateSectionRanges();
   for (const auto& section : doc_.Sections) {
     if (around_.Parts.contains(section.get())) doc_.Pars[section->LastPar]->Flags |= pfEndsForOthers;

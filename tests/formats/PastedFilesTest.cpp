@@ -563,6 +563,41 @@ TEST(Paste, AWideSheetWithoutHeadersLeavesTheSectionBehindItsOwn) {
   }
 }
 
+// By section, the header that it has; "-": it goes on with the one before, and "=" holds no heading.
+TEST(Paste, ALetterGetsAHeaderOfItsOwnWhereTheOthersHaveSuch) {
+  const std::string styles = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");
+  SaveFileBytes(name, styles + R"(\s1\outlinelevel0 D\par\pard d\par})");
+  for (const auto& [sections, place, expected] : {std::tuple("ABC", 2, "ABCC"),
+                                                  {"ABC", 0, "AABC"},
+                                                  {"ABC=", 2, "ABCC-"},
+                                                  {"AB-", 2, "AB--"},
+                                                  {"H--", 0, "H---"}}) {
+    std::string text;
+    for (const char c : std::string(sections)) {
+      text += (text.empty() ? "" : "\\sect") + std::string("\\sectd");
+      if (c >= 'A') text += std::string("{\\header ") + c + "\\par}";
+      text += std::string("\\pard") + (c == '=' ? " " : "\\s1\\outlinelevel0 T\\par\\pard ") + "t";
+    }
+    for (const bool isFile : {true, false}) {  // or another one like that in front of which it comes
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(styles + text + "\\par}"));
+      const int par = doc.Sections[static_cast<size_t>(place)]->FirstPar;
+      doc.Select({{par, 0}, {par + 2, 0}});
+      const TPasteData copy = CopySelection(doc);
+      doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+      ASSERT_TRUE(Paste(doc, isFile ? TPasteData{.Source = TPasteData::File, .Text = name} : copy));
+      std::string headers;
+      doc.UpdateSectionRanges();
+      for (const auto& section : doc.Sections) {
+        const TField* own = section->HeaderFooters[hsHeader];
+        headers += own ? WideToUtf8(GetHeaderLook(doc, own).Text) : "-";
+      }
+      EXPECT_EQ(headers, expected) << sections << isFile;
+    }
+  }
+}
+
 TEST(Paste, AFileSaysThatItsHeadersStayBehind) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chant.rtf");
   SaveFileBytes(name, R"({\rtf1{\header haut\par}un\par deux\par})");
