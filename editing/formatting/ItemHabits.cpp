@@ -59,7 +59,7 @@ TItemHabits::TItemHabits(TDocEditing& doc, const TComers& comers, const TFragmen
   FindSpots(false);
   LearnHabits(false);
   FindSpots(true);
-  if (!comers.Moved) LearnHabits(true);
+  comers.Moved ? LearnFromLeft() : LearnHabits(true);
   LearnFromOthers();
 }
 
@@ -176,6 +176,9 @@ void TItemHabits::LearnHabits(bool ofComers) {
       (At(other).Titles != At(par).Titles ? anewBehindTitles_ : anewBehindText_).insert(LookOf(*list, level, strand));
     }
     if (strand == snNumbers) {
+      const bool goesOn = before != last.end();
+      if (parting == paText && (goesOn || alike.List != list))
+        behindText_[LookOf(*list, level, strand)] += goesOn ? -1 : 1;
       const TPar* above = lastNumber >= 0 && !ofComers ? doc_.Pars[lastNumber] : nullptr;
       if (above && (above->GetList() != list || LevelOf(*above) != level) && PartedBy(lastNumber, par) == paNothing) {
         const std::u16string one = LookOf(*above->GetList(), LevelOf(*above), strand),
@@ -218,6 +221,17 @@ void TItemHabits::LearnFromOthers() {
   }
 }
 
+// Moved items tell what their lists did behind text that came in front of them.
+void TItemHabits::LearnFromLeft() {
+  std::set<const TAutoList*> begun;
+  for (int par = first_ + 1; par <= last_; par++) {
+    const TAutoList* own = CameWith(par);
+    if (!own || Strand(par) != snNumbers || !isNew_[Index(par - 1)] || !kinds_[Index(par - 1)].PartsItems) continue;
+    const bool begins = LeftNone(par) && begun.insert(own).second;
+    behindText_[LookOf(*own, LevelOf(*doc_.Pars[par]), snNumbers)] += begins ? 1 : -1;
+  }
+}
+
 // The outermost heading between two chapters that is one for an item; those of its own level are none for a heading.
 int TItemHabits::HeadingBetween(int chapter, int other, int item) const {
   const int level = Strand(item) == snHeadings ? OutlineOf(*doc_.Pars[item]) : BodyText;
@@ -241,7 +255,12 @@ bool TItemHabits::RunsPast(const TRow& row, int parting) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(row.Last));
   const auto others = looksRunPast_.find(look);
   return parting != BodyText && others != looksRunPast_.end() && others->second <= parting &&
-         BeginsBehind(look) < parting;
+         BeginsBehind(look) < parting && (parting != paText || !MostlyBeginBehindText(look));
+}
+
+bool TItemHabits::MostlyBeginBehindText(const std::u16string& look) const {
+  const auto balance = behindText_.find(look);
+  return balance != behindText_.end() && balance->second >= 0;
 }
 
 int TItemHabits::BeginsBehind(const std::u16string& look) const {

@@ -81,6 +81,8 @@ class TItemHabits {
   bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= BodyText; }
   bool RunsPast(const TRow& row, int parting) const;
   int BeginsBehind(const std::u16string& look) const;  // the innermost parting behind which such items begin, or -1
+  // Whether steps do so behind mere text, though that may interrupt some lists.
+  bool MostlyBeginBehindText(const std::u16string& look) const;
   bool HasItems(const TAutoList* list, int level = TAutoList::LevelCount) const;
   bool HasParts(const TAutoList* list, int level) const;
   int HeadingThatCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par); }
@@ -106,6 +108,7 @@ class TItemHabits {
   // the next one with such numbers begins.
   std::map<TLevelOfList, int> runsPast_;
   std::map<std::u16string, int> looksRunPast_, beginAnew_;  // by the looks of numbers
+  std::map<std::u16string, int> behindText_;                // how often a list begins there, less how often one goes on
   // Chapters, also among what came; others run through the document.
   std::set<std::u16string> anewBehindTitles_, anewBehindText_;
   std::set<TLevelOfList> throughExercises_;
@@ -120,5 +123,6 @@ class TItemHabits {
   void LearnHabits(bool ofComers);
   void LearnPast(const TRow& row, int parting);
   void LearnFromOthers();
+  void LearnFromLeft();
   int HeadingBetween(int chapter, int other, int item) const;
 };

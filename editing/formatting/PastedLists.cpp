@@ -143,8 +143,10 @@ bool TReader::BeginAnew(const TRow& row, int par) const {
 bool TReader::BeganAnew(const TRow& row, int par) const {
   const bool hasHeading = HeadingCame(par);
   if ((hasHeading ? !comers_.Moved : !At(par).TextCame) || !CameWhole(par)) return false;
-  const int behind = BeginsBehind(LookOf(*row.List, row.Level, Strand(par)));
-  return behind < 0 || behind >= (hasHeading ? HeadingThatCame(par) : paText);
+  const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
+  const int behind = BeginsBehind(look);
+  return behind < 0 || behind >= (hasHeading ? HeadingThatCame(par) : paText) ||
+         (!hasHeading && MostlyBeginBehindText(look));
 }
 
 bool TReader::HasEnded(const TRow& row, int par) const {
@@ -172,8 +174,12 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
   const TRow* outer = OuterItem(par);
   if (outer && row.Last < outer->Last && Strand(outer->Last) >= snNumbers) return true;
+  // Where others begin anew, a list that text interrupts takes in only what comes between its items.
+  const bool runsOn =
+      RunsPast(row, paText) && (!MostlyBeginBehindText(LookOf(*row.List, row.Level, strand)) ||
+                                (row.Last < par && !doc_.CollectListParagraphs(*row.List, par, last_).empty()));
   return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
-         (parting > BodyText && texts(row.Last) != texts(par) && !RunsPast(row, paText));
+         (parting > BodyText && texts(row.Last) != texts(par) && !runsOn);
 }
 
 // What was gathered from several places counts piece by piece: the one before stands there already.

@@ -423,6 +423,29 @@ TEST(Numbers, OfExamplesRunOnThroughALetterWhereverAWordComes) {
   }
 }
 
+// Each word has a list of its own for its examples; a remark interrupts that of the first one.
+TEST(Numbers, OfExamplesBeginAnewWithEachWordAlsoWhereARemarkInterruptsSome) {
+  const std::string pars = "Ht1t1tsstyyHtxx";
+  const struct {
+    int First, Last, Place;
+    const char *Moved, *Copied;
+  } cases[] = {
+      {8, 11, 5, "1.2.1.2.1.2.1.2.", "1.2.1.2.1.2.1.2.1.2."},
+      {5, 8, 11, "1.2.1.2.1.2.1.2.", "1.2.1.2.1.2.1.2.1.2."},
+      {1, 5, 11, "1.2.1.2.1.2.1.2.", "1.2.1.2.1.2.1.2.1.2."},
+      {8, 11, 3, "1.1.2.2.1.2.1.2.", "1.1.2.2.1.2.1.2.1.2."},  // to the remark
+  };
+  for (const auto& [first, last, place, moved, copied] : cases) {
+    for (const bool moves : {true, false}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(Write(pars)));
+      doc.Select({{first, 0}, {last, 0}});
+      CopySelectionTo(doc, {place, 0}, moves);
+      EXPECT_EQ(NumbersOf(doc), moves ? moved : copied) << first << " to " << place;
+    }
+  }
+}
+
 TEST(Numbers, OfAMovedFigureAreNoExercises) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(Write("EtFtEt")));
