@@ -34,6 +34,7 @@ struct TPasteData {
   TPreparedItem Prepared = piNone;
   bool ColumnBlock = false;                      // each paragraph goes into a line of its own, one below the other
   bool FirstIsPart = false, LastIsPart = false;  // of several paragraphs: the rest of it stayed where it was
+  bool IsTextFile = false;                       // a whole one, which is plain text
   bool PartialWords = false;                     // the spaces round it are left alone
   bool Select = false;                           // it is selected afterwards
   bool BehindOther = false;   // one more of several files, which may have another header than the first

@@ -37,7 +37,8 @@ bool IsPlainlyNoText(std::string_view bytes) {
 
 TPasteData ReadContent(const std::u16string& fileName) {
   TDoc* const changed = FindChangedDocument(fileName);
-  if (changed && IsPlainText(changed->Format)) return TPasteData::FromText(GatherText(*changed, {}));
+  if (changed && IsPlainText(changed->Format))
+    return {.Source = TPasteData::PlainText, .Text = GatherText(*changed, {}), .IsTextFile = true};
   TPasteData data{.Source = TPasteData::File, .Text = fileName};
   if (changed) data.Data = changed->WriteDocument({.ToMemory = false, .Flags = soCopy});
   return data;

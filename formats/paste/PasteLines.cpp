@@ -44,6 +44,20 @@ void BeginTextAboveHeading(TDocFiles& doc) {
   PlaceCaret(doc, place);
 }
 
+// In the place of an empty item, too. Words before the caret, or behind it, stay one.
+void BeginTextBesideItem(TDocFiles& doc) {
+  if (!doc.Pars[doc.Caret.Par]->OnlyBreaksBefore(doc.Caret.Offset)) {
+    doc.InsertText(u"\r", doc.Caret);
+    PlaceCaret(doc, doc.Caret);
+  }
+  const TDocPos place = doc.Caret;
+  if (place.Offset < doc.GetParLength(place.Par) - 1) doc.InsertText(u"\r", place);
+  const TFragment line = doc.GetParRange(place.Par);
+  doc.ApplyStyle(line, std::max(0, doc.Styles.IndexOfId(siNormal)));
+  for (const bool characters : {false, true}) doc.ResetToStyleFormat(line, characters);
+  PlaceCaret(doc, place);
+}
+
 }  // namespace
 
 void FitLines(TDocFiles& doc, TPastedContent& content) {
@@ -58,7 +72,12 @@ void FitLines(TDocFiles& doc, TPastedContent& content) {
     const TPlaceForText place = DescribePlace(doc);
     const bool areWords = AreWords(lines, place);
     beginsLine = !areWords && place.HasTextBefore && !FindJoinedEnds(lines, place).Before;
-    if (!areWords && !place.HasTextBefore && IsHeading(*doc.Pars[doc.Caret.Par])) BeginTextAboveHeading(doc);
+    const TParKind kind = KindOf(*doc.Pars[doc.Caret.Par]);
+    if (!areWords && !place.HasTextBefore && kind == mkHeading) BeginTextAboveHeading(doc);
+    if (!areWords && content.Data.IsTextFile && kind == mkItem) {  // copied lines may be meant as items
+      BeginTextBesideItem(doc);
+      beginsLine = false;
+    }
   }
   const TDocPos end = doc.HasSelection() ? doc.Selection[0].End : doc.Caret;
   std::u16string& text = content.Data.Text;

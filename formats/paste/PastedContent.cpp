@@ -152,6 +152,7 @@ void TakeFile(TPastedContent& content) {
   if (plain && content.Origin == poFile) content.Origin = poLines;
   if (plain && !HasDrawnColumns(text)) {
     content.Data = TPasteData::FromText(text);
+    content.Data.IsTextFile = content.Origin == poLines;
     content.Text.Doc.reset();
   } else {
     content.Data = TPasteData::FromRtf(content.Text.Doc->WriteBytes(dfRTF));
@@ -225,6 +226,7 @@ std::optional<TPastedContent> ReadContent(TDocFiles& doc, TPasteData data) {
   if (source == TPasteData::Rtf && !IsPlainText(doc.Format) && ReadCopyLabel(content.Data.Data).IsPlainText)
     TakePlainText(doc, content);
   if (source == TPasteData::PlainText) {
+    if (content.Data.IsTextFile) content.Origin = poLines;
     if (!content.Data.Items.empty() && doc.Pars[GetPlace(doc, content.Data)]->GetList())
       content.Data.Text = content.Data.Items;
     FindValues(doc, content);

@@ -46,6 +46,43 @@ TEST(Paste, ATextFileStandsBelowTheWordsBeforeIt) {
   }
 }
 
+// Lines that were copied may be meant as items, a file isn't.
+TEST(Paste, ATextFileIsNoPartOfTheListBesideIt) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lignes.txt");
+  SaveFileBytes(name, "x\r\ny\r\n");
+  const struct {
+    TDocPos Place;
+    const char *File, *Lines;  // with a minus in front of items
+  } cases[] = {{{0, 0}, "x¶y¶-ab¶-¶fin¶", "-x¶-y¶-ab¶-¶fin¶"},
+               {{0, 1}, "-a¶x¶y¶-b¶-¶fin¶", "-ax¶-y¶-b¶-¶fin¶"},
+               {{0, 2}, "-ab¶x¶y¶-¶fin¶", "-ab x¶-y¶-¶fin¶"},
+               {{1, 0}, "-ab¶x¶y¶fin¶", "-ab¶-x¶-y¶fin¶"}};
+  const std::u16string text = u"x\r\ny\r\n";
+  const TPasteData copied = TPasteData::FromText(text), onDisk{.Source = TPasteData::File, .Text = name},
+                   open{.Source = TPasteData::PlainText, .Text = text, .IsTextFile = true};
+  for (const auto& [place, file, lines] : cases) {
+    for (const TPasteData* data : {&copied, &onDisk, &open}) {
+      TDoc doc;
+      ASSERT_TRUE(
+          doc.LoadBytes(R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc23{\leveltext\'01-;}}\listid1}})"
+                        R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\i Exemple;}})"
+                        R"(\s1\ls1\fi-360\li360\i\b ab\par\par\pard\plain fin\par})"));
+      doc.SetCaretAt(place.Par, place.Offset);
+      Outcome(doc, [&] { Paste(doc, *data); });
+      std::u16string shown;
+      for (int par = 0; par < doc.Pars.Count(); par++) {
+        const bool isItem = doc.Pars[par]->GetList() != nullptr;
+        std::u16string line = doc.Pars[par]->GetText();
+        line.back() = u'¶';
+        shown += (isItem ? u"-" : u"") + line;
+        EXPECT_EQ(doc.Pars[par]->GetPlainFormat(1)[cpItalic], isItem);
+        EXPECT_EQ(doc.Pars[par]->Format[ppLeftIndent], isItem ? 360 : 0);
+      }
+      EXPECT_EQ(WideToUtf8(shown), data == &copied ? lines : file);
+    }
+  }
+}
+
 TEST(Paste, ABookmarkThatEndsWithACopiedSectionIsWhole) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 un\par deux\sect\sectd {\*\bkmkstart x}trois\par{\*\bkmkend x}})"));
