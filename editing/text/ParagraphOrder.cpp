@@ -156,11 +156,14 @@ LCID FindLocaleToSortBy(TDocEditing& doc, int first, int last) {
   return language == Unset || language == NoProofing ? UserLocale : static_cast<LCID>(language);
 }
 
+// Chapters are sorted as wholes, within those above them. The heading of mere text stays where it is.
 bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
   bool sorted = false;
   const int32_t chapter = ChapterLevel(doc, first, last);
   for (int from = first, to; from <= last; from = to + 1) {
-    for (to = from; to < last && RunsOn(doc, to) && (chapter == BodyText || OutlineOf(doc, to + 1) >= chapter);) to++;
+    to = from;
+    if (chapter == BodyText && OutlineOf(doc, from) < BodyText) continue;
+    while (to < last && RunsOn(doc, to) && OutlineOf(doc, to + 1) >= chapter) to++;
     if (doc.IsNotePar(from) && doc.Pars[from]->HasNoteMark()) from++;  // a note begins with its number
     int end = to;
     while (end > from && IsBlankPar(*doc.Pars[end])) end--;  // the empty line behind a list is none of it

@@ -302,17 +302,9 @@ std::u16string ValidName(std::u16string name) {
   return name;
 }
 
-// "Ref_vlt12" gives "Ref", "Ref12" too.
-std::u16string BaseName(std::u16string name) {
-  const size_t length = name.size();
-  while (!name.empty() && name.back() >= u'0' && name.back() <= u'9') name.pop_back();
-  if (name.size() < length && name.size() >= 5 && name.ends_with(u"_vlt")) name.erase(name.size() - 4);
-  return name;
-}
-
 std::u16string NumberedName(const std::u16string& name, int number) {
   const std::u16string end = u"_vlt" + Utf8ToWide(std::to_string(number));
-  return BaseName(name).substr(0, MaxBookmarkName - end.size()) + end;
+  return BaseBookmarkName(name).substr(0, MaxBookmarkName - end.size()) + end;
 }
 
 // SET and ASK store something under that name.
@@ -355,6 +347,14 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target, const std::vector<int32
   std::set<std::u16string> names;
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
     if (doc.FieldObjects[i]->Kind == fkBookmark) names.insert(LowerCaseW(ValidName(doc.FieldObjects[i]->Code)));
+  }
+  for (int i = 0; target && !copied.empty() && i < doc.FieldObjects.Count(); i++) {
+    const TField& field = *doc.FieldObjects[i];
+    const std::u16string name = NamesBookmark(field)         ? ParseBookmarkRefField(field.Code).Bookmark
+                                : field.IsField(ftHyperlink) ? ParseHyperlinkField(field.Code).Anchor
+                                                             : u"";
+    if (name.empty() || names.contains(LowerCaseW(name))) continue;
+    if (const TField* here = FindUnderOtherName(copied, name, *target)) renamed[name] = here->Code;
   }
   int counter = 0;
   std::set<std::u16string> taken;

@@ -1,5 +1,6 @@
 #include "formats/files/CopiedBookmarks.h"
 
+#include <optional>
 #include <unordered_map>
 
 #include "document/model/DocModel.h"
@@ -22,6 +23,13 @@ uint32_t NumberOfText(TDocModel& doc, const TField& bookmark) {
 }
 
 }  // namespace
+
+std::u16string BaseBookmarkName(std::u16string name) {
+  const size_t length = name.size();
+  while (!name.empty() && name.back() >= u'0' && name.back() <= u'9') name.pop_back();
+  if (name.size() < length && name.size() >= 5 && name.ends_with(u"_vlt")) name.erase(name.size() - 4);
+  return name;
+}
 
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& copied) {
   std::vector<int32_t> described;
@@ -51,4 +59,20 @@ std::map<std::u16string, int> FindNamesakes(const std::vector<int32_t>& describe
   }
   if (namesakes.size() <= common + 1) namesakes.clear();  // a single title may be a new one
   return namesakes;
+}
+
+const TField* FindUnderOtherName(const std::vector<int32_t>& described, const std::u16string& name, TDocModel& doc) {
+  const auto number = static_cast<int32_t>(NumberOf(LowerCaseW(name)));
+  std::optional<uint32_t> text;
+  for (size_t i = 1; i < described.size() && !text; i += 2) {
+    if (described[i - 1] == number) text = static_cast<uint32_t>(described[i]);
+  }
+  const auto isIt = [&](const TField* bookmark) { return text && NumberOfText(doc, *bookmark) == *text; };
+  const TField* own = doc.FindBookmark(name);
+  if (!own || isIt(own)) return nullptr;
+  const std::u16string base = BaseBookmarkName(name);
+  for (const TField* bookmark : doc.Bookmarks) {
+    if (bookmark != own && BaseBookmarkName(bookmark->Code) == base && isIt(bookmark)) return bookmark;
+  }
+  return nullptr;
 }

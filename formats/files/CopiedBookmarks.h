@@ -9,6 +9,9 @@
 
 class TDocModel;
 class TCompoundFragment;
+class TField;
+
+std::u16string BaseBookmarkName(std::u16string name);  // "Ref_vlt12" gives "Ref", "Ref12" too
 
 // A number for the name of each, and one for its text. None when nothing that is copied needs them.
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& copied);
@@ -17,3 +20,6 @@ std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& 
 // come one by one get the same. None when the two are versions of one text: these have most of their bookmarks in
 // common.
 std::map<std::u16string, int> FindNamesakes(const std::vector<int32_t>& described, TDocModel& doc);
+
+// What a reference of that name led to has come here earlier, and was given another name; null if it hasn't.
+const TField* FindUnderOtherName(const std::vector<int32_t>& described, const std::u16string& name, TDocModel& doc);

@@ -886,6 +886,17 @@ TEST(Paragraphs, OfAChapterAreSortedWithIt) {
   }
 }
 
+TEST(Paragraphs, AreSortedBelowTheirHeading) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"D").Par(u"E", {{ppOutlineLevel, 0}}).Par(u"errer").Par(u"(s')enfaler");
+  doc.Select(1, 0, 3, 2);
+  for (const bool descending : {false, true}) {
+    doc.Do.SortParagraphs(descending);
+    EXPECT_EQ(Text(doc), descending ? u"D|E|errer|(s')enfaler|" : u"D|E|(s')enfaler|errer|");
+  }
+}
+
 TEST(Paragraphs, OfSortedChaptersEachGoOnBeginningAPage) {
   TTestDoc doc;
   TDocBuilder builder(doc);

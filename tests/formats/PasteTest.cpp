@@ -457,6 +457,25 @@ TEST(Paste, ReferencesLeadToNoNamesakeInADocumentFromTheSameTemplate) {
   }
 }
 
+TEST(Paste, AReferenceThatComesLaterFollowsItsTextToItsNewName) {
+  TDoc source, doc;
+  const auto load = [](TDoc& text, const std::string& title) {
+    return text.LoadBytes(R"({\rtf1{\*\bkmkstart _Ref100})" + title + R"({\*\bkmkend _Ref100}\par )" +
+                          R"(voir {\field{\*\fldinst PAGEREF _Ref100}{\fldrslt 1}}\par\par})");
+  };
+  ASSERT_TRUE(load(source, "Le moulin") && load(doc, "Le lavoir"));
+  for (const int par : {0, 1}) {
+    source.Select(source.GetParRange(par));
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+  }
+  const TList<TField*> references = doc.CollectFields(doc.GetDocumentRange(), fkField, ftPageRef);
+  ASSERT_EQ(references.Count(), 2);
+  const TField* target = doc.FindBookmark(ParseBookmarkRefField(references[1]->Code).Bookmark);
+  ASSERT_TRUE(target);
+  EXPECT_EQ(doc.GetText(doc.GetFieldRange(*target)), u"Le moulin");
+}
+
 TEST(Paste, TheNameOfABookmarkComesOnceWithTheTextOverWhichItIsPasted) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 {\\*\\bkmkstart ici}un{\\*\\bkmkend ici}\\par deux\\par}"));

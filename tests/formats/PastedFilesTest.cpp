@@ -850,6 +850,22 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   EXPECT_EQ(chosen.Sections[0]->PageSetup.Width, 12000);
 }
 
+// Of a chapter they belong to the place.
+TEST(Paste, AWholeTextBringsItsTitlePageAndTheNumberWithWhichItBegins) {
+  for (const bool all : {false, true}) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes(R"({\rtf1\titlepg\pgnrestart\pgnstarts5 a\par b\sect\sectd c\par d\par})"));
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 x\par\par})"));
+    source.Select({{0, 0}, {all ? 3 : 2, 0}});
+    if (all) source.SelectStory();
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    const TSection& first = *doc.GetSection(1);
+    EXPECT_EQ(first.PageSetup.TitlePage, all);
+    EXPECT_EQ(first.PageNumberStart, all ? 5 : -1);
+  }
+}
+
 // A heading over the columns of its text, of which the last paragraph stays behind.
 TEST(Paste, ATitleGoesOnWithItsColumns) {
   TDoc doc;

@@ -68,8 +68,9 @@ int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
   const bool inNotes = doc_.StateFlags[sfClipNotesDoc];  // whose own pages are nobody's
   const bool isOwn = &section == doc_.Sections.back().get() || doc_.Pars[section.LastPar]->Has(pfEndsForOthers);
   if (!IsWhole(section) || (inNotes && isOwn)) return csPart;
+  const bool isAll = std::ranges::all_of(doc_.Sections, [&](const auto& each) { return IsWhole(*each); });
   const auto isOnly = [&](const auto& has) {
-    return !inNotes && has(section) &&
+    return !inNotes && !isAll && has(section) &&
            std::ranges::count_if(doc_.Sections, [&](const auto& each) { return has(*each); }) == 1;
   };
   const bool onlyTitle = isOnly([](const TSection& each) { return each.PageSetup.TitlePage == 1; });
