@@ -70,6 +70,12 @@ bool HasHeadings(const TDocFiles& doc, const TAutoList& list, int level, int sty
   return false;
 }
 
+// A heading that is numbered as its style says.
+bool IsStyledHeading(const TPar& item) {
+  return IsHeading(item) && StyleHasList(item) &&
+         item.GetList()->Equals(ListOf(item.GetStyle()->ParFormat), TAutoList::AnyStart);
+}
+
 // The styles whose headings have no numbers, not even by hand. Those that are replaced don't count.
 std::set<int> FindPlainHeadings(const TDocFiles& doc) {
   std::set<int> plain, numbered;
@@ -269,25 +275,34 @@ void TAdoption::JoinOuterItems() {
 }
 
 // Where headings of a style have no numbers at the place, those that only the style of the copy numbers come without,
-// and so do those below them, unless the numbers of the list say more: "Chapitre 1" keeps its 1.1.
-bool TAdoption::LeavesNumber(const TPar& par) {
-  const auto isOfStyle = [](const TPar& item) {
-    return StyleHasList(item) && item.GetList()->Equals(ListOf(item.GetStyle()->ParFormat), TAutoList::AnyStart);
-  };
+// and so do the headings below them, unless the numbers of the list say more: "Chapitre 1" keeps its 1.1, and "1."
+// stays above a paragraph that shows it as 1.1.
+bool TAdoption::LosesHeadings(const TPar& par) {
   if (!plainLevels_) {
     plainLevels_.emplace();
     const std::set<int> plain = FindPlainHeadings(doc_);
+    std::set<std::pair<const TAutoList*, int>> headings;
     for (int index = 0; index < copy_.Pars.Count() && !plain.empty(); index++) {
       const TPar& item = *copy_.Pars[index];
-      if (!item.GetList() || !ShowsNumbers(item.Format) || !isOfStyle(item)) continue;
-      int& first = plainLevels_->try_emplace(item.GetList(), TAutoList::LevelCount).first->second;
-      if (!WordsOfNumber(item.Format).empty()) first = -1;
-      if (plain.contains(FindOwnStyle(item.Format))) first = std::min(first, LevelOf(item));
+      const TAutoList* list = item.GetList();
+      if (!list || !ShowsNumbers(item.Format)) continue;
+      const int level = LevelOf(item);
+      const auto showsHeading = [&](char16_t c) { return c < level && headings.contains({list, c}); };
+      int& first = plainLevels_->try_emplace(list, TAutoList::LevelCount).first->second;
+      if (IsStyledHeading(item)) {
+        headings.insert({list, level});
+        if (!WordsOfNumber(item.Format).empty()) first = -1;
+        if (plain.contains(FindOwnStyle(item.Format))) first = std::min(first, level);
+      } else if (std::ranges::any_of(list->Level(level).NumberText, showsHeading)) {
+        first = -1;
+      }
     }
   }
   const auto first = plainLevels_->find(par.GetList());
-  return first != plainLevels_->end() && first->second >= 0 && LevelOf(par) >= first->second && isOfStyle(par);
+  return first != plainLevels_->end() && first->second >= 0 && LevelOf(par) >= first->second;
 }
+
+bool TAdoption::LeavesNumber(const TPar& par) { return IsStyledHeading(par) && LosesHeadings(par); }
 
 TParFormat TAdoption::AdoptFormat(const TPar& par) {
   const TParFormat& copied = par.Format;
@@ -322,10 +337,22 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
     const auto [list, level] = place->second;
     format.Set(ppList, CopyListOf({{ppList, static_cast<int32_t>(list->Handle())}, {ppListLevel, level}}, copied));
     format.Set(ppListLevel, level);
+  } else if (LosesHeadings(par)) {
+    format.Set(ppList, CopyListOf(copied, copied));
   } else {
     AdoptList(copied[ppList]);
   }
+  BeginPartsAnew(par, format[ppList]);
   return format;
+}
+
+// What stood below an item of its list began anew there. Where that list has lost its headings, it gets a new one.
+void TAdoption::BeginPartsAnew(const TPar& outer, int32_t list) {
+  const int32_t inCopy = outer.Format[ppList];
+  std::erase_if(listsOfStyles_, [&](const auto& known) {
+    return known.first.first == inCopy && firstLevels_.at(known.second) > LevelOf(outer) &&
+           static_cast<int32_t>(known.second->Handle()) != list;
+  });
 }
 
 // A list like that of an item at the place. It begins as that of the copy, and names the list of which that is one.
@@ -345,6 +372,7 @@ int32_t TAdoption::CopyListOf(const TParFormat& place, const TParFormat& format)
     }
     if (inCopy > 0) {
       const TAutoList& copied = ListOf(format);
+      firstLevels_.try_emplace(list, LevelOf(format));
       list->Id = copied.Id;
       list->FileNumber = copied.FileNumber;
       for (size_t i = 0; i < list->Levels.size() && !copied.SingleLevel; i++)

@@ -54,6 +54,7 @@ class TAdoption {
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs
   void NumberAsStyle(TParFormat& format, const TPar& par);
+  bool LosesHeadings(const TPar& par);  // whether those of its level, or outer ones, leave its list
   bool LeavesNumber(const TPar& par);
   TParFormat AdoptFormat(const TPar& par);
   int FindOwnStyle(const TParFormat& format) const;
@@ -61,6 +62,7 @@ class TAdoption {
   const TStyle* FindNumberedStyle(const TParFormat& copied) const;
   void JoinOuterItems();
   int32_t CopyListOf(const TParFormat& place, const TParFormat& copied);
+  void BeginPartsAnew(const TPar& outer, int32_t list);
   void AdoptList(int32_t handle);
   void AdoptObjects(const TContent& content);
   void AdoptShape(TShape* shape);
@@ -80,6 +82,7 @@ class TAdoption {
   std::map<TLevelOfList, TPlaceInList> joined_;  // and became one of a list of the document
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last
+  std::map<const TAutoList*, int> firstLevels_;                      // of the items with which those began
   const TSection* lastSection_ = nullptr;     // of the copy, when the document is to look like it
   std::vector<int> pieces_;                   // of a gathered text: where those behind the first begin
   std::vector<int> styles_;                   // by index in the copy: that in the document

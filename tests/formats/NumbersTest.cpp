@@ -66,18 +66,21 @@ std::string Write(std::string_view pars) {
   return rtf + "}";
 }
 
-// Each letter is a paragraph by a style: headings H "1.", S "A." and Z "1)", steps K "1)" and L "a)", and "t" without
-// number. Each part of "HS,K" is a list, its letters are the styles of its levels; those behind a stroke have no
-// numbers.
+// Each letter is a paragraph by a style: headings H "1.", S "A." and Z "1)", steps K "1)", L "a)", E "E1)" and
+// C "1.1)" with the number above it, and "t" without number. Each part of "HS,K" is a list, its letters are the styles
+// of its levels; those behind a stroke have no numbers.
 std::string WriteStyled(std::string_view lists, std::string_view pars) {
   struct TLook {
-    const char *Name, *Kind, *Sign;
+    const char *Name, *Kind, *Sign, *Front = "";
+    int FrontLength = 0;
   };
   const std::map<char, TLook> looks = {{'H', {R"(\outlinelevel0 heading 1)", "0", "."}},
                                        {'S', {R"(\outlinelevel1 heading 2)", "3", "."}},
                                        {'Z', {R"(\outlinelevel1 heading 2)", "0", ")"}},
                                        {'K', {" Clause", "0", ")"}},
-                                       {'L', {" Lettre", "4", ")"}}};
+                                       {'L', {" Lettre", "4", ")"}},
+                                       {'E', {" Etape", "0", ")", "E", 1}},
+                                       {'C', {" Article", "0", ")", R"(\'00.)", 2}}};
   std::map<char, std::string> formats;
   std::string table, overrides, sheet;
   int list = 0, level = 0;
@@ -92,12 +95,12 @@ std::string WriteStyled(std::string_view lists, std::string_view pars) {
       hasNumbers = c == ',';
       continue;
     }
-    const auto& [name, kind, sign] = look->second;
+    const auto& [name, kind, sign, front, frontLength] = look->second;
     formats[c] = R"(\s)" + std::to_string(formats.size() + 1);
     if (hasNumbers) {
       formats[c] += R"(\ls)" + std::to_string(list) + R"(\ilvl)" + std::to_string(level);
-      table += R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext\'02\'0)" +
-               std::to_string(level++) + sign + ";}}";
+      table += R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext\'0)" +
+               std::to_string(2 + frontLength) + front + R"(\'0)" + std::to_string(level++) + sign + ";}}";
     }
     sheet += "{" + formats[c] + name + ";}";
   }
@@ -243,6 +246,27 @@ TEST(Numbers, BeginAnewBelowEachItemThatCountsWithOthersHere) {
     }
     doc.Undo();
     EXPECT_EQ(doc.WriteRanges(doc.GetMainTextRange()), before);
+  }
+}
+
+// Only headings give their numbers up where those of the document have none, unless others show them. What stood below
+// each of them still begins anew there.
+TEST(Numbers, StayWithStepsWhoseHeadingsComeWithout) {
+  const struct {
+    const char *Lists, *Own, *Comes, *Numbers;
+  } cases[] = {
+      {"/HKLSE", "HK", "HKKHK", "1)2)1)"},
+      {"/HKLSE", "HE", "HEEHE", "E1)E2)E1)"},
+      {"/HKLSE", "HSKL", "HSKLLKSKHK", "1)a)b)2)1)1)"},
+      {"/HC", "HC", "HCCHC", "1.1.1)1.2)2.2.1)"},
+      {"/H", "HK", "HKKHK", "1)2)1)"},
+  };
+  for (const auto& [lists, own, comes, numbers] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(WriteStyled(lists, "Ht")));
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(own, comes))));
+    EXPECT_EQ(NumbersOf(doc), numbers) << lists << " " << own;
   }
 }
 
