@@ -153,7 +153,9 @@ void TDocEditing::AfterEdit(bool laidOut) {
   ResetFindStart();
   EditCount++;
   if (EditedField && !FieldObjects.Contains(EditedField)) EditedField = nullptr;
+  const bool repaintsAll = IsFragmentEmpty(asked.RepaintRange);
   if (StateFlags[sfListsStale]) RenumberLists();
+  if (repaintsAll) asked.RepaintRange = {};  // new numbers alone are not enough
 
   const bool repaginated = asked.FirstPage != TPostActions::None;
   if (repaginated) {

@@ -1242,6 +1242,22 @@ TEST(Paragraphs, GiveABreakInFrontOfThemNoneOfTheirShading) {
   EXPECT_EQ(doc.Pars[2]->Format[ppShading], 0xF0F0E0);
 }
 
+// The number of the last one takes the colour of the link.
+TEST(Paragraphs, AreAllPaintedWhenOneOfThemHasANewNumber) {
+  TTestDoc doc;
+  const auto list = static_cast<int32_t>(doc.NewAutoList()->Handle());
+  TDocBuilder(doc).Row({u"a", u"b"}).Row({u"c", u"d"}).Par(u"e");
+  for (const int par : {3, 4}) doc.Pars[par]->Format.Set(ppList, list);
+  TPictureWindow window(doc, 200, 150);
+  doc.Select(0, 0, 4, 1);
+  doc.Repaint();
+  doc.Do.InsertHyperlink(u"HYPERLINK \"a.fr\"", u"");
+  TBitmap shown;
+  shown.Assign(&window.Picture);
+  doc.Repaint();
+  EXPECT_EQ(CountDifferences(shown, window.Picture), 0);
+}
+
 TEST(Paragraphs, ComeOutFromUnderAHeadingWhoseLevelTheyTake) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"T", {{ppOutlineLevel, 0}}).Pars(3, u"x");
