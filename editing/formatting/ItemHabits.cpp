@@ -29,6 +29,9 @@ bool MayBeTitle(const TPar& par) {
   return !text.empty() && std::u16string_view(u".!?…:;,").find(text.back()) == text.npos;
 }
 
+// Where it was copied: a copy that takes the beginning, but not all, has the number -1.
+bool RanOn(const TAutoList& list) { return list.FileNumber < 0 || list.FileNumber > 1; }
+
 }  // namespace
 
 int TItemHabits::OutlineOf(const TPar& heading) {
@@ -88,7 +91,9 @@ void TItemHabits::FindComers() {
     std::vector<TAutoList*>& before = before_[own];
     for (const auto& list : doc_.AutoLists) {
       const bool isSame = !origin.Left && own->Id != 0 && list->Id == own->Id;
-      if (isSame && items_.contains(list.get()) && !comers_.Lists.contains(list.get())) before.push_back(list.get());
+      if (!isSame || !items_.contains(list.get()) || comers_.Lists.contains(list.get())) continue;
+      before.push_back(list.get());
+      if (RanOn(*list)) guests_.insert(list.get());
     }
   }
 }
@@ -148,6 +153,7 @@ void TItemHabits::LearnHabits(bool ofComers) {
     const TStrand strand = Strand(par);
     if (ofComers && strand > snWords) continue;
     if (!ofComers) used_.insert({list, level});
+    if (guests_.contains(list)) continue;  // its fellows that come now shall do as others here
     const auto before = last.find({list, level});
     TRow*& known = alikes[{list, level}];
     if (!known) known = &looks[LookOf(*list, level, strand)];
@@ -202,9 +208,12 @@ void TItemHabits::LearnHabits(bool ofComers) {
 }
 
 void TItemHabits::LearnPast(const TRow& row, int parting) {
+  const bool came = !comers_.Moved && CameWith(row.Last);
+  if (came && OthersBeginAnew(row, parting)) return;
   const auto [past, isFirst] = runsPast_.try_emplace({row.List, row.Level}, parting);
   if (!isFirst && past->second <= parting) return;
   past->second = parting;
+  if (came) return;
   int& ofLook = looksRunPast_.try_emplace(LookOf(*row.List, row.Level, Strand(row.Last)), parting).first->second;
   ofLook = std::min(ofLook, parting);
 }
@@ -213,9 +222,13 @@ void TItemHabits::LearnPast(const TRow& row, int parting) {
 void TItemHabits::LearnFromOthers() {
   for (int par = first_; par <= last_; par++) {
     const TAutoList* own = CameWith(par);
-    if (!own || (comers_.Moved ? LeftNone(par) : !IsFromMiddle(par))) continue;
+    if (!own || (comers_.Moved ? LeftNone(par) : !RanOn(*own) && !IsFromMiddle(par))) continue;
     const int level = LevelOf(*doc_.Pars[par]);
-    const int parting = HeadingCame(par) ? HeadingThatCame(par) : At(par).TextCame ? paText : paNothing;
+    const int parting = HeadingCame(par)    ? HeadingThatCame(par)
+                        : At(par).TitleCame ? paTitle
+                        : At(par).TextCame  ? paText
+                                            : paNothing;
+    if (kinds_[Index(par)].IsExercise) exercisesRunPast_ = std::min(exercisesRunPast_, parting);
     if (comers_.Moved && HeadingCame(par)) LearnPast({{comers_.Lists.at(own).Left, level}, par}, parting);
     for (TAutoList* list : before_.at(own)) LearnPast({{list, level}, par}, parting);
   }
@@ -252,10 +265,18 @@ int TItemHabits::PartedBy(int par, int other) const {
 bool TItemHabits::RunsPast(const TRow& row, int parting) const {
   const auto past = runsPast_.find({row.List, row.Level});
   if (past != runsPast_.end() && past->second <= parting) return true;
+  return OthersRunPast(row, parting);
+}
+
+bool TItemHabits::OthersRunPast(const TRow& row, int parting) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(row.Last));
   const auto others = looksRunPast_.find(look);
-  return parting != BodyText && others != looksRunPast_.end() && others->second <= parting &&
+  return parting != BodyText && parting != paNothing && others != looksRunPast_.end() && others->second <= parting &&
          BeginsBehind(look) < parting && (parting != paText || !MostlyBeginBehindText(look));
+}
+
+bool TItemHabits::OthersBeginAnew(const TRow& row, int parting) const {
+  return parting < BodyText && parting <= BeginsBehind(LookOf(*row.List, row.Level, Strand(row.Last)));
 }
 
 bool TItemHabits::MostlyBeginBehindText(const std::u16string& look) const {
@@ -292,11 +313,9 @@ bool TItemHabits::CameWhole(int par) const {
   return left == items_.end() ? !IsFromMiddle(par) : items_.at(own) == left->second;
 }
 
-// Of its list: the rest of it stayed where that was copied, or came before. A copy that takes the beginning has the
-// number -1 then.
+// Of its list: the rest of it stayed where that was copied, or came before.
 bool TItemHabits::IsFromMiddle(int par) const {
   const TAutoList& own = *CameWith(par);
   return (own.FileNumber > 0 ? own.FileNumber : own.Level(LevelOf(*doc_.Pars[par])).Start) > 1 ||
-         std::ranges::any_of(before_.at(&own),
-                             [](const TAutoList* list) { return list->FileNumber < 0 || list->FileNumber > 1; });
+         std::ranges::any_of(before_.at(&own), [](const TAutoList* list) { return RanOn(*list); });
 }

@@ -80,6 +80,9 @@ class TItemHabits {
   int PartedBy(int par, int other) const;
   bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= BodyText; }
   bool RunsPast(const TRow& row, int parting) const;
+  // What others of its look do, which were here.
+  bool OthersRunPast(const TRow& row, int parting) const;
+  bool OthersBeginAnew(const TRow& row, int parting) const;
   int BeginsBehind(const std::u16string& look) const;  // the innermost parting behind which such items begin, or -1
   // Whether steps do so behind mere text, though that may interrupt some lists.
   bool MostlyBeginBehindText(const std::u16string& look) const;
@@ -101,6 +104,7 @@ class TItemHabits {
   std::vector<TKind> kinds_;
   std::map<const TAutoList*, int> items_;                       // how many each list has
   std::map<const TAutoList*, std::vector<TAutoList*>> before_;  // that came from the same list of another document
+  std::set<const TAutoList*> guests_;                           // of these, those that ran on there
   std::vector<bool> isNew_;                                     // text, too
   std::set<TLevelOfList> used_;                                 // that have items
   std::set<const TAutoList*> cameWithParts_;

@@ -53,6 +53,7 @@ class TReader : public TItemHabits {
   bool HasGivenWay(const TRow& row, int par) const;
   bool BeginAnew(const TRow& row, int par) const;
   bool BeganAnew(const TRow& row, int par) const;
+  bool BeginsHere(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
   bool CameAlong(const TRow& row, int par) const;
   bool CameTogether(const TRow& row, int par) const;
@@ -135,8 +136,8 @@ bool TReader::BeginAnew(const TRow& row, int par) const {
   const bool runOn = parting != paText   ? exercisesRunPast_ <= parting
                      : At(par).TitleCame ? exercisesRunPast_ <= paTitle || exercisesRunPast_ == paUnknown
                                          : exercisesRunPast_ != paNothing;
-  if (isWhole && (!runOn || comersBeginAnew_.contains(look))) return true;
-  return parting <= BodyText && parting <= BeginsBehind(look) && !RunsPast(row, parting);
+  if (isWhole && (!runOn || (comersBeginAnew_.contains(look) && !OthersRunPast(row, parting)))) return true;
+  return OthersBeginAnew(row, parting) && !RunsPast(row, parting);
 }
 
 // Whether its whole list came with the title or text behind which it began, and nothing further out explains why.
@@ -147,6 +148,11 @@ bool TReader::BeganAnew(const TRow& row, int par) const {
   const int behind = BeginsBehind(look);
   return behind < 0 || behind >= (hasHeading ? HeadingThatCame(par) : paText) ||
          (!hasHeading && MostlyBeginBehindText(look));
+}
+
+// Whether an item begins anew as others here do, though it went on where it was copied.
+bool TReader::BeginsHere(const TRow& row, int par) const {
+  return !comers_.Moved && OthersBeginAnew(row, PartedBy(row.Last, par));
 }
 
 bool TReader::HasEnded(const TRow& row, int par) const {
@@ -190,7 +196,7 @@ bool TReader::CameAlong(const TRow& row, int par) const { return row.Came && At(
 bool TReader::CameTogether(const TRow& row, int par) const {
   const TAutoList* own = CameWith(par);
   if (!row.Came || row.Came == own || comers_.Lists.at(row.Came).Place != comers_.Lists.at(own).Place) return false;
-  if (CameAlong(row, par)) return true;
+  if (CameAlong(row, par)) return comers_.Moved || !OthersRunPast(row, PartedBy(row.Last, par));
   return Strand(par) != snHeadings && !InOtherChapter(row.Last, par) && !IsFromMiddle(par) &&
          std::ranges::count(came_, own) > 1;
 }
@@ -388,7 +394,7 @@ TPlaceInList TReader::Find(int par) {
   const bool staysBelow = mayStay && outer && Strand(par) == snHeadings && outer->Level == levels_[Index(outer->Last)];
   if (staysBelow || (mayStay && GoesOnBelow(par, *left)))
     place = {left, level};
-  else if (went != went_.end() && (level == 0 || !HasEnded(went->second, par)))
+  else if (went != went_.end() && !(level == 0 ? BeginsHere(went->second, par) : HasEnded(went->second, par)))
     place = went->second;
   else if (const TRow* row = FindRow(par))
     place = *row;

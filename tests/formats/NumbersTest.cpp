@@ -286,7 +286,7 @@ TEST(Numbers, GoOnBehindAHeadingWhenTheyDidWhereTheyWereCopied) {
     const char* There;
     int First, Last;
     const char *Label, *Written, *Numbers;
-  } cases[] = {{"HEE|t", 0, 3, "E1", "E1", "E1E2E1E2"},
+  } cases[] = {{"HEE|t", 0, 3, "E1", "E1", "E1E2E3E4"},
                {"HEE|t", 3, 5, "E3", "E3", "E1E2E3"},
                {"HEE|t", 3, 5, "E3", R"(E\'a03\tab)", "E1E2E3"},
                {"HEE|t", 3, 5, "E3", R"({\fs20 E\~3})", "E1E2E3"},
@@ -331,7 +331,7 @@ TEST(Numbers, OfChaptersThatComeOneByOneRunOnWhereTheyDid) {
   };
   for (const auto& test : cases) {
     TDoc source, doc;
-    ASSERT_TRUE(source.LoadBytes(Write(test.Source)));
+    ASSERT_TRUE(source.LoadBytes(Write(test.Source)) && doc.LoadBytes(Write("t")));
     for (const auto& [first, last] : test.Pieces) {
       source.Select({{first, 0}, {last, 0}});
       const TPasteData copy = CopySelection(source);
@@ -340,6 +340,43 @@ TEST(Numbers, OfChaptersThatComeOneByOneRunOnWhereTheyDid) {
       ASSERT_TRUE(Paste(doc, copy));
     }
     EXPECT_EQ(NumbersOf(doc), test.Numbers) << test.Source;
+  }
+}
+
+TEST(Numbers, OfChaptersRunOnOrBeginAnewAsThoseOfTheBookToWhichTheyCome) {
+  const struct {
+    const char *There, *Comes, *Numbers;
+  } cases[] = {
+      {"H11H1|t", "H11HssH1", "1.2.3.4.5.6.7.8."},
+      {"H11Hss|t", "H11H11H1", "1.2.1.2.1.2.1.2.1."},
+      {"H11|Hss", "H11H1", "1.2.1.2.1.1.2."},
+      {"T11T1|t", "T11Tss", "1.2.3.4.5.6.7."},
+      {"HEEHE|t", "HEEHeeHE", "E1E2E3E4E5E6E7E8"},
+      {"HEEHee|t", "HEEHEE", "E1E2E1E2E1E2E1E2"},
+      // Where one chapter doesn't tell, and in an empty text, they do as where they were.
+      {"HEE|t", "HEEHEE", "E1E2E3E4E5E6"},
+      {"HEE|t", "HEEHee", "E1E2E1E2E1E2"},
+      {"|t", "H11H11", "1.2.3.4."},
+      {"|t", "H11Hss", "1.2.1.2."},
+  };
+  for (const auto& [there, comes, numbers] : cases) {
+    const std::string pars = comes;
+    const std::string title = pars.substr(0, 1);
+    for (const bool atOnce : {true, false}) {
+      std::string target = there;
+      auto place = static_cast<int>(target.find('|'));
+      target.erase(static_cast<size_t>(place), 1);
+      TDoc source, doc;
+      ASSERT_TRUE(source.LoadBytes(Write(pars + "t")) && doc.LoadBytes(Write(target)));
+      for (size_t first = 0, next; first < pars.size(); first = next) {
+        next = atOnce ? pars.size() : std::min(pars.find(title, first + 1), pars.size());
+        source.Select({{static_cast<int>(first), 0}, {static_cast<int>(next), 0}});
+        doc.SetCaretAt(place, 0);
+        ASSERT_TRUE(Paste(doc, CopySelection(source)));
+        place += static_cast<int>(next - first);
+      }
+      EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes << (atOnce ? "" : " one by one");
+    }
   }
 }
 
@@ -352,7 +389,7 @@ TEST(Numbers, GoOnThroughWhatWasGatheredFromSeveralPlaces) {
       {"11|t", "(1)t(s)", "1.2.3.4."},
       {"11|t", "(1s)t", "1.2.3.1."},
       {"HEHE|t", "(HE)t(He)", "E1E2E3E4"},
-      {"HEHE|t", "(HEHe)t", "E1E2E1E1"},
+      {"HEHE|t", "(HEHe)t", "E1E2E3E4"},
       {"|t", "(HE)t(He)", "E1E1"},
       {"11|t", "(11)t(ss)", "1.2.3.4.1.2."},
       {"|t", "(11)t(ss)t(1)", "1.2.1.2.3."},
