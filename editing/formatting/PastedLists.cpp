@@ -319,7 +319,13 @@ TPlaceInList TReader::Begin(int par) {
   const std::u16string look = LookOf(own, level, Strand(par));
   const bool goesOn = IsHeading(item) && !beginAnew_.contains(look) && !anewBehindTitles_.contains(look) &&
                       !anewBehindText_.contains(look) && (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
-  if (ofStyle && (goesOn || !HasItems(ofStyle)) && ofStyle->Equals(own)) return {ofStyle, level};
+  if (ofStyle && (goesOn || !HasItems(ofStyle)) && ofStyle->Equals(own)) {
+    if (!HasItems(ofStyle)) {  // it stands for its own from now on, also for others of that
+      CommitValue(doc_, ofStyle->Id, own.Id, [] {});
+      CommitValue(doc_, ofStyle->FileNumber, own.FileNumber, [] {});
+    }
+    return {ofStyle, level};
+  }
   if (!HasItems(&own)) return {FindList(doc_, static_cast<uint32_t>(own.Handle())), level};
   TAutoList* anew = doc_.NewAutoList();
   anew->AssignWithPictures(own, doc_);

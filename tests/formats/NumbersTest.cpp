@@ -159,6 +159,7 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"tEE.|EE", "EE", "E1E2E3E4E5E6"},
       {"tEE.|EE", ".E", "E1E2E3E4E5"},
       {"tEEtE|t", "tEE", "E1E2E3E4E5"},
+      {"t|tE.Eteet", "tEEDteeD", "E1E2E1-E1E2E2-E1E2E1E2"},
       // Headings count through chapters, too, also when the only ones stand in another.
       {"HAAH|t", "A", "E1E2E3"},
       {"HAAH|t", "HAA", "E1E2E1E2"},
@@ -318,6 +319,7 @@ TEST(Numbers, OfChaptersThatComeOneByOneRunOnWhereTheyDid) {
     bool Cut = false;
   } cases[] = {
       {"H11H11H1t", {{0, 3}, {3, 6}, {6, 8}}, "1.2.3.4.5."},
+      {"HssHst", {{0, 3}, {3, 5}}, "1.2.3."},  // by a style that nobody has used there
       {"H1aaH1at", {{0, 4}, {4, 7}}, "1.a)b)2.a)"},
       {"T11T11t", {{0, 3}, {3, 6}}, "1.2.3.4."},
       {"HEEHEt", {{0, 3}, {3, 5}}, "E1E2E3"},
@@ -378,6 +380,23 @@ TEST(Numbers, OfChaptersRunOnOrBeginAnewAsThoseOfTheBookToWhichTheyCome) {
       EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes << (atOnce ? "" : " one by one");
     }
   }
+}
+
+// What its list learnt from the chapter goes with it.
+TEST(Numbers, OfAChapterDontRunOnFromOneWhosePasteWasUndone) {
+  TDoc source, doc;
+  ASSERT_TRUE(source.LoadBytes(Write("HssHst")) && doc.LoadBytes(Write("tt")));
+  const auto paste = [&](int first, int last, int place) {
+    source.Select({{first, 0}, {last, 0}});
+    doc.SetCaretAt(place, 0);
+    return Paste(doc, CopySelection(source));
+  };
+  ASSERT_TRUE(paste(0, 3, 0));
+  doc.Undo();
+  doc.SetCaretAt(0, 0);
+  doc.Do.ApplyStyle(doc.Styles.FindStyle(u"Etape"));
+  ASSERT_TRUE(paste(3, 5, 1));
+  EXPECT_EQ(NumbersOf(doc), "1.1.");
 }
 
 // In brackets stands what is copied. Pieces count as if each had come alone; one text keeps its beginnings, and so do
