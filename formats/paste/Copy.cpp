@@ -1,6 +1,7 @@
 #include "formats/paste/Copy.h"
 
 #include <algorithm>
+#include <set>
 
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
@@ -85,42 +86,60 @@ TCompoundFragment GetBlockLines(TDocFiles& doc) {
   return lines;
 }
 
-// Of all columns that a title goes over, but without it: they come as columns, too, and leave theirs to it.
-bool AreColumnsBelowTheirTitle(TDocFiles& doc) {
+// All cells of columns between the titles above and below, which are rows of fewer cells: they come as columns, too,
+// and leave theirs to the titles.
+bool AreColumnsBetweenTitles(TDocFiles& doc) {
   const std::vector<int> rows = GetSelectedRows(doc), selected = GetSelectedCells(doc);
   const auto columns = GetSelectedColumns(doc);
-  if (columns.size() != 1 || rows.front() == 0 || selected.size() < 2 * rows.size()) return false;
+  if (columns.size() != 1 || rows.size() == 1) return false;
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
-  std::vector<int> below;
+  const auto countCells = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->CellCount(); };
+  const int whole = countCells(*std::ranges::max_element(rows, {}, countCells));
+  std::vector<int> between;
   for (const int c : GetColumnCells(doc, GetFirstSelectedPar(doc), columns[0].first, columns[0].second)) {
-    const TTable::TCell& cell = table.Cells[static_cast<size_t>(c)];
-    const TTableRow& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
-    const bool isTitle = WidthDiff(row.CellLeft(cell.Index), columns[0].first) <= 0 &&
-                         WidthDiff(row.CellRight(cell.Index), columns[0].second) >= 0;
-    if (cell.Row >= rows.front()) below.push_back(c);
-    if (cell.Row < rows.front() && !isTitle) return false;
+    const int row = table.Cells[static_cast<size_t>(c)].Row;
+    if (row >= rows.front() && row <= rows.back())
+      between.push_back(c);
+    else if (countCells(row) >= whole)
+      return false;
   }
-  return below == selected;
+  return between == selected;
 }
 
-// Of all rows of a merged cell, but without it: they come as rows, too, and leave theirs to it when they are cut.
+// All that rows have beside merged cells, which name groups of them: it comes as rows, too, and leaves theirs to the
+// names when it is cut. In their column, a cell in front of a single row is a name as well, unless it is the heading;
+// and the corner beside titles is none.
 bool AreRowsBesideMergedCells(TDocFiles& doc) {
   const std::vector<int> selected = GetSelectedCells(doc), rows = GetSelectedRows(doc);
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
-  const auto goesOnBelow = [&](const TTable::TCell& cell) {
-    return cell.Row == rows.back() + 1 && table.Cells[static_cast<size_t>(cell.Origin)].Row < cell.Row;
+  const auto rowOf = [&](const TTable::TCell& cell) { return table.Rows[static_cast<size_t>(cell.Row)].Row; };
+  const auto countCells = [](const TTable::TRow& row) { return row.Row->CellCount(); };
+  const auto isHeading = [&](const TTable::TCell& cell) {
+    return std::ranges::find(table.Rows, rowOf(cell)->CellCount(), countCells) - table.Rows.begin() == cell.Row;
   };
-  if (std::ranges::any_of(table.Cells, goesOnBelow)) return false;
-  const auto countCells = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->CellCount(); };
-  return selected.size() > 1 && std::ranges::all_of(rows, [&](int row) {
-           if (countCells(row) != countCells(rows[0])) return false;  // titles
-           const std::vector<TTableCell>& cells = table.Rows[static_cast<size_t>(row)].Row->Cells;
-           for (int c = 0; c < std::ssize(cells); c++) {
-             const int index = table.Rows[static_cast<size_t>(row)].FirstCell + c;
-             if (!cells[static_cast<size_t>(c)].VMerged && !std::ranges::binary_search(selected, index)) return false;
-           }
-           return true;
-         });
+  const auto edgesOf = [&](const TTable::TCell& cell) {
+    return std::pair(rowOf(cell)->CellLeft(cell.Index), rowOf(cell)->CellRight(cell.Index));
+  };
+  std::set<int> names;
+  std::set<std::pair<int32_t, int32_t>> columns;
+  for (const TTable::TCell& cell : table.Cells) {
+    const TTable::TCell& first = table.Cells[static_cast<size_t>(cell.Origin)];
+    if (!cell.Continuation || rowOf(first)->CellCount() != rowOf(cell)->CellCount()) continue;
+    names.insert(cell.Origin);
+    if (!isHeading(first)) columns.insert(edgesOf(first));
+  }
+  return std::ranges::all_of(rows, [&](int row) {
+    const int first = table.Rows[static_cast<size_t>(row)].FirstCell;
+    bool inFront = true;
+    for (int c = first; c < first + countCells(table.Rows[static_cast<size_t>(row)]); c++) {
+      const TTable::TCell& cell = table.Cells[static_cast<size_t>(c)];
+      if (std::ranges::binary_search(selected, c))
+        inFront = false;
+      else if (!names.contains(cell.Origin) && !(inFront && !isHeading(cell) && columns.contains(edgesOf(cell))))
+        return false;
+    }
+    return true;
+  });
 }
 
 // The selection holds the mark behind the range, but that stays with its section.
@@ -186,10 +205,10 @@ TCopiedCells GetCopiedCells(TDocFiles& doc) {
   if (!IsCellBlockSelection(doc, doc.Selection) || IsRowEndOnlySelection(doc)) return ccNone;
   const TTableSelType type = GetTableSelType(doc);
   const bool oneRow = doc.GetTable(GetFirstSelectedPar(doc)).Rows.size() == 1;  // its cells are meant, not its columns
-  const bool oneCell = GetTouchedCells(doc).size() == 1;  // and not the row that it fills beside a merged one
-  if ((oneRow && type <= tsColumns) || (oneCell && type == tsRows)) return ccSomeCells;
+  const bool oneCell = GetTouchedCells(doc).size() == 1;  // and not the row or column that it fills beside others
+  if ((oneRow && type <= tsColumns) || (oneCell && type != tsTable)) return ccSomeCells;
   if (type != tsCells) return TCopiedCells(type);
-  if (!GetCellsOfWholeColumns(doc).empty() || AreColumnsBelowTheirTitle(doc)) return ccColumns;
+  if (!GetCellsOfWholeColumns(doc).empty() || AreColumnsBetweenTitles(doc)) return ccColumns;
   return AreRowsBesideMergedCells(doc) ? ccRows : ccSomeCells;
 }
 

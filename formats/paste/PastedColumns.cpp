@@ -58,9 +58,13 @@ int InsertCopied(TDocFiles& doc, TTableDraft::TRow& row, int32_t edge, TCopiedRo
   return index;
 }
 
+int CellAt(const TRowFormat& row, int32_t edge) { return std::min(CellBehind(row, edge), row.CellCount() - 1); }
+
 // The rows above and below the copied ones, which come to the given one, get empty cells, lest theirs leave the
-// columns.
-void AddEmptyRows(std::vector<TCopiedRow>& copied, size_t first, const TTable& table, int32_t edge) {
+// columns; but the titles over and under this place go on over the copied ones, too.
+void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first, const TTable& table, int32_t edge) {
+  const auto widthAt = [&](const TTable::TRow& row) { return CellWidth(*row.Row, CellAt(*row.Row, edge)); };
+  const int32_t column = widthAt(*std::ranges::min_element(table.Rows, {}, widthAt)) + LargestMisfit;
   const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
   const TRowFormat columns = std::ranges::max_element(copied, {}, countCells)->Format;
   std::vector<TCopiedRow> all;
@@ -70,25 +74,34 @@ void AddEmptyRows(std::vector<TCopiedRow>& copied, size_t first, const TTable& t
       continue;
     }
     const TRowFormat& row = *table.Rows[i].Row;
-    TTableCell look = row.Cells[static_cast<size_t>(std::min(CellBehind(row, edge), row.CellCount() - 1))];
+    const int beside = CellAt(row, edge);
+    TCopiedRow& added = all.emplace_back();
+    added.Format = columns;
+    if (widthAt(table.Rows[i]) > column) {
+      added.Format.Cells.erase(added.Format.Cells.begin(), added.Format.Cells.end() - 1);
+      added.Texts = {GetTextOfCell(doc, table.Cells[static_cast<size_t>(table.Rows[i].FirstCell + beside)].First)};
+      added.Across = 0;
+    }
+    TTableCell look = row.Cells[static_cast<size_t>(beside)];
     look.VMerged = look.VMergeFirst = false;
-    TCopiedRow& empty = all.emplace_back();
-    empty.Format = columns;
-    for (TTableCell& cell : empty.Format.Cells) TakeLook(cell, look);
-    empty.Texts.resize(columns.Cells.size());
-    empty.Cells.resize(columns.Cells.size());
+    for (TTableCell& cell : added.Format.Cells) TakeLook(cell, look);
+    added.Texts.resize(added.Format.Cells.size());
+    added.Cells.resize(added.Format.Cells.size());
   }
   copied = std::move(all);
 }
 
-// The rows at the top in which a title goes over the column at an edge and others.
-size_t CountTitles(const TTable& table, int32_t edge) {
-  const auto widthAt = [&](const TTable::TRow& row) {
-    return CellWidth(*row.Row, std::min(CellBehind(*row.Row, edge), row.Row->CellCount() - 1));
-  };
-  const int32_t column = widthAt(*std::ranges::min_element(table.Rows, {}, widthAt)) + LargestMisfit;
-  const auto isOther = [&](const TTable::TRow& row) { return widthAt(row) <= column; };
-  return static_cast<size_t>(std::ranges::find_if(table.Rows, isOther) - table.Rows.begin());
+// The row where so many copied ones begin: between the titles above and below, or lower, with the caret's, if they are
+// fewer.
+size_t FindFirstRow(const TTable& table, size_t count, size_t caret) {
+  const auto countCells = [](const TTable::TRow& row) { return row.Row->CellCount(); };
+  const int columns = countCells(*std::ranges::max_element(table.Rows, {}, countCells));
+  const auto isTitle = [&](const TTable::TRow& row) { return countCells(row) < columns; };
+  size_t first = 0, behind = table.Rows.size();
+  while (isTitle(table.Rows[first])) first++;
+  while (isTitle(table.Rows[behind - 1])) behind--;
+  if (first + count < behind) return std::max(first, caret);
+  return first + count <= table.Rows.size() ? first : 0;
 }
 
 }  // namespace
@@ -105,21 +118,9 @@ void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
   for (const TTable::TRow& row : before.Rows) {  // whose rows needn't begin at the same place
     if (caret.Index == 0) edge = std::min(edge, row.Row->LeftEdge);
   }
-  // The titles over this place go over them, too, where they bring none.
   const bool bringTitle = copied[0].Across >= 0;
-  size_t titles = bringTitle ? 0 : CountTitles(before, edge);
-  if (copied.size() + titles > before.Rows.size()) titles = 0;
-  const bool areLower = !bringTitle && copied.size() + titles < before.Rows.size();
-  AddEmptyRows(copied, std::max(titles, areLower ? static_cast<size_t>(caret.Row) : 0), before, edge);
-  for (size_t i = 0; i < titles; i++) {
-    const TTable::TRow& row = before.Rows[i];
-    const int over = std::min(CellBehind(*row.Row, edge), row.Row->CellCount() - 1);
-    TCopiedRow& title = copied[i];
-    title.Format.Cells.erase(title.Format.Cells.begin(), title.Format.Cells.end() - 1);
-    title.Cells.resize(1);
-    title.Texts = {GetTextOfCell(doc, before.Cells[static_cast<size_t>(row.FirstCell + over)].First)};
-    title.Across = 0;
-  }
+  const size_t first = bringTitle ? 0 : FindFirstRow(before, copied.size(), static_cast<size_t>(caret.Row));
+  AddRowsAround(doc, copied, first, before, edge);
   for (size_t i = 0; i < copied.size(); i++) {
     const int count = before.Rows[std::min(i, before.Rows.size() - 1)].Row->CellCount();
     if (count + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();

@@ -78,6 +78,8 @@ void Choose(TDoc& doc, const std::string& cells) {
 
 constexpr const char* Plain = "p|q|r/s|t|u/v|w|x";
 constexpr const char* Groups = "A|a|1/^|b|2/^|c|3/B|d|4/^|e|5";
+constexpr const char* Rooms = "G|R|w|h/A|K|a|1/^|^|b|2/^|L|c|3/B|M|d|4";
+constexpr const char* Footed = "p|q|r/s|t|u/v|w|x/T:2|z";
 constexpr const char* Hours = "Soin|Matin:2|Soir:2/^|7|9|18|20/a|1|2|3|4/b|5|6|7|8";
 
 struct TCase {
@@ -99,6 +101,12 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Groups, "11 12", Groups, "r3", "A|a|1/^|b|2/^|c|3/B|b|2/^|e|5"},
       {Groups, "11 12", Groups, "r3 r4", "A|a|1/^|b|2/^|c|3/|b|2"},
       {Groups, "r0", Groups, "31 32", "A|a|1/^|b|2/^|c|3/A|a|1/B|d|4/^|e|5"},
+      // So are those beside merged cells of which some end with them, and beside a group of one; a heading is none.
+      {Rooms, "12 13 22 23", Rooms, "42", "G|R|w|h/A|K|a|1/^|^|b|2/^|L|c|3/B|M|a|1/^|^|b|2/^|^|d|4"},
+      {Rooms, "12 13 22 23", Rooms, "32", "G|R|w|h/A|K|a|1/^|^|b|2/^|L|a|1/^|^|b|2/^|^|c|3/B|M|d|4"},
+      {Rooms, "22 23 32 33", Rooms, "12", "G|R|w|h/A|K|b|2/^|^|c|3/^|^|a|1/^|^|b|2/^|L|c|3/B|M|d|4"},
+      {Rooms, "42 43", Rooms, "22", "G|R|w|h/A|K|a|1/^|^|d|4/^|^|b|2/^|L|c|3/B|M|d|4"},
+      {Rooms, "02 03", Rooms, "42", "G|R|w|h/A|K|a|1/^|^|b|2/^|L|c|3/B|M|w|h"},
       // Elsewhere it has the cells that were seen.
       {Groups, "11 12", "p|q/s|t", "11", "p|q/b|2/s|t"},
       {Groups, "11 12", Plain, "11", "p|q|r/|b|2/s|t|u/v|w|x"},
@@ -110,6 +118,10 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Hours, "11 21 31", Hours, "12", "Soin|Matin:3|Soir:2/^|7|7|9|18|20/a|1|1|2|3|4/b|5|5|6|7|8"},
       {Hours, "12 22 32", Hours, "33", "Soin|Matin:2|Soir:3/^|7|9|9|18|20/a|1|2|2|3|4/b|5|6|6|7|8"},
       {Hours, "11 12 21 22 31 32", Hours, "33", "Soin|Matin:2|Soir:4/^|7|9|7|9|18|20/a|1|2|1|2|3|4/b|5|6|5|6|7|8"},
+      // So does one above a closing line, in whichever row the caret is.
+      {Footed, "01 11 21", Footed, "20", "q|p|q|r/t|s|t|u/w|v|w|x/T:3|z"},
+      {Footed, "02 12 22", Footed, "11", "p|r|q|r/s|u|t|u/v|x|w|x/T:3|z"},
+      {Plain, "c0", Footed, "22", "p|q|p|r/s|t|s|u/v|w|v|x/T:2||z"},
       {Hours, "01 02", Hours, "21", "Soin|Matin:2|Soir:2/^|7|9|18|20/a|Matin|Soir|3|4/b|5|6|7|8"},
       // A longer one fills the selected cells, a shorter one each column of them.
       {Plain, "c1", Plain, "02 12", "p|q|q/s|t|t/v|w|x"},
