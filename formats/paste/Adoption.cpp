@@ -346,12 +346,13 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
   return format;
 }
 
-// What stood below an item of its list began anew there. Where that list has lost its headings, it gets a new one.
+// What stood below an item of its list began anew there. Where it counts in another list than that item now, it gets a
+// new one.
 void TAdoption::BeginPartsAnew(const TPar& outer, int32_t list) {
-  const int32_t inCopy = outer.Format[ppList];
   std::erase_if(listsOfStyles_, [&](const auto& known) {
-    return known.first.first == inCopy && firstLevels_.at(known.second) > LevelOf(outer) &&
-           static_cast<int32_t>(known.second->Handle()) != list;
+    const auto first = firstItems_.find(known.second);
+    return first != firstItems_.end() && first->second.first == outer.Format[ppList] &&
+           first->second.second > LevelOf(outer) && static_cast<int32_t>(known.second->Handle()) != list;
   });
 }
 
@@ -372,7 +373,7 @@ int32_t TAdoption::CopyListOf(const TParFormat& place, const TParFormat& format)
     }
     if (inCopy > 0) {
       const TAutoList& copied = ListOf(format);
-      firstLevels_.try_emplace(list, LevelOf(format));
+      firstItems_.try_emplace(list, inCopy, LevelOf(format));
       list->Id = copied.Id;
       list->FileNumber = copied.FileNumber;
       for (size_t i = 0; i < list->Levels.size() && !copied.SingleLevel; i++)

@@ -82,7 +82,7 @@ class TAdoption {
   std::map<TLevelOfList, TPlaceInList> joined_;  // and became one of a list of the document
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last
-  std::map<const TAutoList*, int> firstLevels_;                      // of the items with which those began
+  std::map<const TAutoList*, TLevelOfList> firstItems_;              // with which those began
   const TSection* lastSection_ = nullptr;     // of the copy, when the document is to look like it
   std::vector<int> pieces_;                   // of a gathered text: where those behind the first begin
   std::vector<int> styles_;                   // by index in the copy: that in the document

@@ -251,23 +251,25 @@ TEST(Numbers, BeginAnewBelowEachItemThatCountsWithOthersHere) {
 }
 
 // Only headings give their numbers up where those of the document have none, unless others show them. What stood below
-// each of them still begins anew there.
+// each of them still begins anew there, unless such items run on in the document.
 TEST(Numbers, StayWithStepsWhoseHeadingsComeWithout) {
   const struct {
-    const char *Lists, *Own, *Comes, *Numbers;
+    const char *Lists, *There, *Own, *Comes, *Numbers;
   } cases[] = {
-      {"/HKLSE", "HK", "HKKHK", "1)2)1)"},
-      {"/HKLSE", "HE", "HEEHE", "E1)E2)E1)"},
-      {"/HKLSE", "HSKL", "HSKLLKSKHK", "1)a)b)2)1)1)"},
-      {"/HC", "HC", "HCCHC", "1.1.1)1.2)2.2.1)"},
-      {"/H", "HK", "HKKHK", "1)2)1)"},
+      {"/HKLSE", "H", "HK", "HKKHK", "1)2)1)"},
+      {"/HKLSE", "H", "HE", "HEEHE", "E1)E2)E1)"},
+      {"/HKLSE", "H", "HSKL", "HSKLLKSKHK", "1)a)b)2)1)1)"},
+      {"/HC", "H", "HC", "HCCHC", "1.1.1)1.2)2.2.1)"},
+      {"/H", "H", "HK", "HKKHK", "1)2)1)"},
+      {"K/H", "H", "HK", "HKKHK", "1)2)1)"},
+      {"K/H", "HKHK", "HK", "HKKHK", "1)2)3)4)5)"},
   };
-  for (const auto& [lists, own, comes, numbers] : cases) {
+  for (const auto& [lists, there, own, comes, numbers] : cases) {
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(WriteStyled(lists, "Ht")));
-    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(doc.LoadBytes(WriteStyled(lists, there + std::string("t"))));
+    doc.SetCaretAt(static_cast<int>(strlen(there)), 0);
     ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(own, comes))));
-    EXPECT_EQ(NumbersOf(doc), numbers) << lists << " " << own;
+    EXPECT_EQ(NumbersOf(doc), numbers) << lists << " " << there << " " << own;
   }
 }
 
