@@ -611,7 +611,10 @@ void TTableDraft::WriteAsItIs() {
 }
 
 void TTableDraft::WriteAndGo(bool select) {
-  Write();
+  if (doc_.StateFlags[sfTableRestructuring])
+    WriteAsItIs();
+  else
+    Write();
   TCompoundFragment marked;
   int par = first_;
   for (const auto& [was, row] : rows_) {

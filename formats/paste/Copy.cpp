@@ -1,6 +1,7 @@
 #include "formats/paste/Copy.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 #include "document/model/StateFlags.h"
@@ -21,15 +22,17 @@
 
 namespace {
 
+int CountCells(const TTable::TRow& row) { return row.Row ? row.Row->CellCount() : 0; }  // null: its end is missing
+int CountCells(const TTable& table, int row) { return CountCells(table.Rows[static_cast<size_t>(row)]); }
+
 // Whole rows have all their cells, so that each has its place in its column; but for the merged cells beside them that
 // weren't selected, in front and behind.
 TCompoundFragment GetRowRuns(TDocFiles& doc) {
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   const std::vector<int> rows = GetSelectedRows(doc), cells = GetSelectedCells(doc);
-  const auto countCells = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->CellCount(); };
   int before = INT_MAX, behind = INT_MAX;
   for (const int row : rows) {
-    const int first = table.Rows[static_cast<size_t>(row)].FirstCell, count = countCells(row);
+    const int first = table.Rows[static_cast<size_t>(row)].FirstCell, count = CountCells(table, row);
     const auto isBeside = [&](int c) {
       return !std::ranges::binary_search(cells, table.Cells[static_cast<size_t>(first + c)].Origin);
     };
@@ -41,7 +44,7 @@ TCompoundFragment GetRowRuns(TDocFiles& doc) {
   }
   TCompoundFragment runs;
   for (const int row : rows) {
-    const int first = table.Rows[static_cast<size_t>(row)].FirstCell, count = countCells(row);
+    const int first = table.Rows[static_cast<size_t>(row)].FirstCell, count = CountCells(table, row);
     const bool isPart = before + behind < count;
     const TTable::TCell& left = table.Cells[static_cast<size_t>(first + (isPart ? before : 0))];
     const TTable::TCell& right = table.Cells[static_cast<size_t>(first + count - 1 - (isPart ? behind : 0))];
@@ -93,14 +96,13 @@ bool AreColumnsBetweenTitles(TDocFiles& doc) {
   const auto columns = GetSelectedColumns(doc);
   if (columns.size() != 1 || rows.size() == 1) return false;
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
-  const auto countCells = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->CellCount(); };
-  const int whole = countCells(*std::ranges::max_element(rows, {}, countCells));
+  const int whole = std::ranges::max(rows | std::views::transform([&](int row) { return CountCells(table, row); }));
   std::vector<int> between;
   for (const int c : GetColumnCells(doc, GetFirstSelectedPar(doc), columns[0].first, columns[0].second)) {
     const int row = table.Cells[static_cast<size_t>(c)].Row;
     if (row >= rows.front() && row <= rows.back())
       between.push_back(c);
-    else if (countCells(row) >= whole)
+    else if (CountCells(table, row) >= whole)
       return false;
   }
   return between == selected;
@@ -113,9 +115,9 @@ bool AreRowsBesideMergedCells(TDocFiles& doc) {
   const std::vector<int> selected = GetSelectedCells(doc), rows = GetSelectedRows(doc);
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   const auto rowOf = [&](const TTable::TCell& cell) { return table.Rows[static_cast<size_t>(cell.Row)].Row; };
-  const auto countCells = [](const TTable::TRow& row) { return row.Row->CellCount(); };
   const auto isHeading = [&](const TTable::TCell& cell) {
-    return std::ranges::find(table.Rows, rowOf(cell)->CellCount(), countCells) - table.Rows.begin() == cell.Row;
+    const auto isAlike = [&](const TTable::TRow& row) { return CountCells(row) == CountCells(table, cell.Row); };
+    return std::ranges::find_if(table.Rows, isAlike) - table.Rows.begin() == cell.Row;
   };
   const auto edgesOf = [&](const TTable::TCell& cell) {
     return std::pair(rowOf(cell)->CellLeft(cell.Index), rowOf(cell)->CellRight(cell.Index));
@@ -124,14 +126,14 @@ bool AreRowsBesideMergedCells(TDocFiles& doc) {
   std::set<std::pair<int32_t, int32_t>> columns;
   for (const TTable::TCell& cell : table.Cells) {
     const TTable::TCell& first = table.Cells[static_cast<size_t>(cell.Origin)];
-    if (!cell.Continuation || rowOf(first)->CellCount() != rowOf(cell)->CellCount()) continue;
+    if (!cell.Continuation || CountCells(table, first.Row) != CountCells(table, cell.Row)) continue;
     names.insert(cell.Origin);
     if (!isHeading(first)) columns.insert(edgesOf(first));
   }
   return std::ranges::all_of(rows, [&](int row) {
     const int first = table.Rows[static_cast<size_t>(row)].FirstCell;
     bool inFront = true;
-    for (int c = first; c < first + countCells(table.Rows[static_cast<size_t>(row)]); c++) {
+    for (int c = first; c < first + CountCells(table, row); c++) {
       const TTable::TCell& cell = table.Cells[static_cast<size_t>(c)];
       if (std::ranges::binary_search(selected, c))
         inFront = false;
@@ -139,6 +141,21 @@ bool AreRowsBesideMergedCells(TDocFiles& doc) {
         return false;
     }
     return true;
+  });
+}
+
+// Without these columns, some rows would only show merged cells of others, and go: there were none to come back to.
+bool HoldRowsApart(TDocFiles& doc) {
+  const std::vector<int> selected = GetSelectedCells(doc);
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
+  return std::ranges::any_of(table.Rows, [&](const TTable::TRow& row) {
+    int others = 0, hidden = 0;
+    for (int c = row.FirstCell; c < row.FirstCell + CountCells(row); c++) {
+      if (std::ranges::binary_search(selected, c)) continue;
+      others++;
+      hidden += table.Cells[static_cast<size_t>(c)].Continuation;
+    }
+    return others > 0 && hidden == others;
   });
 }
 
@@ -214,8 +231,9 @@ TCopiedCells GetCopiedCells(TDocFiles& doc) {
 
 bool GoesWithItsCells(TDocFiles& doc) {
   const TCopiedCells cells = GetCopiedCells(doc);
-  return cells != ccNone && cells != ccSomeCells &&
-         (GetTableSelType(doc) != tsCells || !GetCellsOfWholeColumns(doc).empty());
+  if (cells == ccNone || cells == ccSomeCells) return false;
+  if (cells == ccColumns && !doc.StateFlags[sfTableRestructuring] && HoldRowsApart(doc)) return false;
+  return GetTableSelType(doc) != tsCells || !GetCellsOfWholeColumns(doc).empty();
 }
 
 TPasteData CopySelection(TDocFiles& doc) { return Copy(doc, GetCopiedRanges(doc)); }
@@ -278,7 +296,13 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
           mark->Flags = ffHidden;
           doc.InsertFieldMarks(*mark, {place, doc.GetParEndPos(place.Par)});
           doc.Selection = source;
+          // Rows that only show merged cells now are still those to which columns come back.
+          std::optional<TFlagScope> restructuring;
+          if (cells == ccColumns && doc.IsInTable(place.Par) &&
+              doc.GetTableRange(place.Par) == doc.GetTableRange(source[0].Start.Par))
+            restructuring.emplace(doc, std::initializer_list{sfTableRestructuring});
           DeleteMovedSelection(doc);
+          restructuring.reset();
           target = doc.FieldObjects.Contains(mark) ? doc.GetFieldRange(*mark).Start : doc.Caret;
           if (doc.FieldObjects.Contains(mark)) doc.DeleteField(*mark);
         }

@@ -5,6 +5,7 @@
 #include "document/model/CellPadding.h"
 #include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
+#include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/CellEdges.h"
 #include "formats/paste/CopiedCells.h"
 #include "formats/paste/Paster.h"
@@ -91,15 +92,16 @@ void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first
   copied = std::move(all);
 }
 
-// The row where so many copied ones begin: between the titles above and below, or lower, with the caret's, if they are
-// fewer.
-size_t FindFirstRow(const TTable& table, size_t count, size_t caret) {
+// The row where so many copied ones begin: between the titles above and below; or where they were, if they come back
+// (else -1); or lower, with the caret's, if they are fewer.
+size_t FindFirstRow(const TTable& table, size_t count, int32_t before, size_t caret) {
   const auto countCells = [](const TTable::TRow& row) { return row.Row->CellCount(); };
   const int columns = countCells(*std::ranges::max_element(table.Rows, {}, countCells));
   const auto isTitle = [&](const TTable::TRow& row) { return countCells(row) < columns; };
   size_t first = 0, behind = table.Rows.size();
   while (isTitle(table.Rows[first])) first++;
   while (isTitle(table.Rows[behind - 1])) behind--;
+  if (before >= 0 && static_cast<size_t>(before) + count <= table.Rows.size()) return static_cast<size_t>(before);
   if (first + count < behind) return std::max(first, caret);
   return first + count <= table.Rows.size() ? first : 0;
 }
@@ -119,7 +121,8 @@ void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
     if (caret.Index == 0) edge = std::min(edge, row.Row->LeftEdge);
   }
   const bool bringTitle = copied[0].Across >= 0;
-  const size_t first = bringTitle ? 0 : FindFirstRow(before, copied.size(), static_cast<size_t>(caret.Row));
+  const int32_t from = content.Data.IsMoved ? ReadCopyLabel(content.Data.Data).FirstRow.value_or(-1) : -1;
+  const size_t first = bringTitle ? 0 : FindFirstRow(before, copied.size(), from, static_cast<size_t>(caret.Row));
   AddRowsAround(doc, copied, first, before, edge);
   for (size_t i = 0; i < copied.size(); i++) {
     const int count = before.Rows[std::min(i, before.Rows.size() - 1)].Row->CellCount();

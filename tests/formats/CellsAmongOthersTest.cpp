@@ -148,6 +148,7 @@ TEST(Paste, CellsThatWereCutComeBackToTheirPlace) {
                {Groups, "r0 r1", "A|c|3/B|d|4/^|e|5", "01"},
                {Groups, "01 02 11 12", "A|c|3/B|d|4/^|e|5", "01"},
                {Groups, "01 02 11 12 21 22", "A||/^||/^||/B|d|4/^|e|5", "01"},
+               {Groups, "c1 c2", "A||/^||/^||/B||/^||", "01"},
                {Groups, "c1", "A|1/^|2/^|3/B|4/^|5", "01"},
                {Plain, "r1", "p|q|r/v|w|x", "10"},
                {Plain, "11 12 21 22", "p|q|r/s||/v||", "11"}};
@@ -163,5 +164,21 @@ TEST(Paste, CellsThatWereCutComeBackToTheirPlace) {
     Choose(doc, place);
     Paste(doc, data);
     EXPECT_EQ(SketchTable(doc), table);
+  }
+}
+
+TEST(Paste, ColumnsThatMoveInTheirTableKeepTheirRows) {
+  const struct {
+    const char *Table, *Cells, *Place, *Result;
+  } cases[] = {{Rooms, "c2 c3", "00", "w|h|G|R/a|1|A|K/b|2|^|^/c|3|^|L/d|4|B|M"},
+               {Footed, "00 10 20", "12", "q|p|r/t|s|u/w|v|x/T||z"}};
+  for (const auto& [table, cells, place, result] : cases) {
+    TDoc doc;
+    BuildTable(doc, table);
+    Choose(doc, place);
+    const TDocPos target = doc.Caret;
+    Choose(doc, cells);
+    Outcome(doc, [&] { CopySelectionTo(doc, target, true); });
+    EXPECT_EQ(SketchTable(doc), result);
   }
 }

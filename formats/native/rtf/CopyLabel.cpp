@@ -6,10 +6,15 @@
 
 TCopyLabel ReadCopyLabel(std::string_view rtf) {
   static constexpr std::pair<std::string_view, std::optional<int32_t> TCopyLabel::*> words[] = {
-      {"copiedground", &TCopyLabel::Ground},    {"copiedwidth", &TCopyLabel::Width},
-      {"copiedcolumns", &TCopyLabel::Columns},  {"copiedfrom", &TCopyLabel::FirstColumn},
-      {"copiedtext", &TCopyLabel::IsPlainText}, {"copiedordinary", &TCopyLabel::IsOrdinary},
-      {"fonttbl", &TCopyLabel::Fonts},          {"fs", &TCopyLabel::FontSize},
+      {"copiedground", &TCopyLabel::Ground},
+      {"copiedwidth", &TCopyLabel::Width},
+      {"copiedcolumns", &TCopyLabel::Columns},
+      {"copiedfrom", &TCopyLabel::FirstColumn},
+      {"copiedrow", &TCopyLabel::FirstRow},
+      {"copiedtext", &TCopyLabel::IsPlainText},
+      {"copiedordinary", &TCopyLabel::IsOrdinary},
+      {"fonttbl", &TCopyLabel::Fonts},
+      {"fs", &TCopyLabel::FontSize},
       {"clcbpat", &TCopyLabel::CellColor}};
   const auto isLetter = [](char c) { return c >= 'a' && c <= 'z'; };
   TCopyLabel label;
