@@ -346,14 +346,17 @@ TDocPos PartPages(TDocFiles& doc, const TPlace& place, TBreakKind kind) {
   return doc.Caret;
 }
 
+void TakeColumnsOf(TSection& section, const TSection& other) {
+  const int32_t kind = section.Format.BreakKind;
+  section.Format = other.Format;
+  section.Format.BreakKind = kind;
+}
+
 // Text takes the columns of the place, unless they were made for a part of it.
 void TakeColumns(TDoc& content, const TComing& coming, const TSection& here) {
   if (coming.KeepsColumns || coming.ForNotes) return;
   for (const auto& section : content.Sections) {
-    if (coming.Brings(*section)) continue;
-    const int32_t kind = section->Format.BreakKind;
-    section->Format = here.Format;
-    section->Format.BreakKind = kind;
+    if (!coming.Brings(*section)) TakeColumnsOf(*section, here);
   }
 }
 
@@ -652,12 +655,11 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
                                   !ShowSameHeaders(doc, ownPages, shownPages));
   if (goesBack) TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
+  const bool isTurned = isFile && Differ(content.Sections.front()->PageSetup, shownPages.PageSetup, true);
+  const bool leavesOthers = goesBack || (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages));
+  if (leavesOthers && !isTurned && content.Sections.size() == 1) TakeColumnsOf(*content.Sections.front(), ownPages);
   TComing coming =
-      Judge(content, origin.Whole,
-            HasOneKindOfPages(content)
-                ? goesBack || (isFile && (Differ(content.Sections.front()->PageSetup, shownPages.PageSetup, true) ||
-                                          (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages))))
-                : origin.IsForeign);
+      Judge(content, origin.Whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
   const bool losesHeaders = !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
 

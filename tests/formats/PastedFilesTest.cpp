@@ -1133,6 +1133,21 @@ TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
   }
 }
 
+TEST(Paste, FilesThatComeOneBehindTheOtherHaveTheColumnsOfTheBook) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "journal.rtf");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par\par})"));
+  for (const char* text : {R"({\header H\par}b\sect\sectd c\par)", R"(\cols2 d\par)", R"(e\par)"}) {
+    SaveFileBytes(name, R"({\rtf1 )" + std::string(text) + "}");
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), doc.GetParLength(doc.GetStoryEnd(stMainText)) - 1);
+    const TUndoNameScope step(doc, ukInsertFile);
+    Paste(doc, {.Source = TPasteData::File, .Text = name});
+  }
+  for (const auto& section : doc.Sections) EXPECT_EQ(section->Format.ColumnCount, 1);
+  TShownHeaders shown = GetShownHeaders(doc);
+  EXPECT_TRUE(GetHeaderLook(doc, shown[doc.Sections.back().get()][hsHeader]).IsEmpty());
+}
+
 TEST(Paste, AFileDoesNotGoWithTheTableInWhichTheCaretStood) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
   for (const auto& [code, type] : {std::pair("TOC", ftToc), {"INDEX", ftIndex}, {R"(INDEX \\c 2)", ftIndex}}) {
