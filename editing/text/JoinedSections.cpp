@@ -25,9 +25,31 @@ bool EndsForOthers(const TDocEditing& doc, const TSection& section) {
   return doc.Pars[section.LastPar]->Has(pfEndsForOthers);
 }
 
+int32_t GetHighestLevel(const TDocEditing& doc, const TSection& section) {
+  int32_t level = BodyText;
+  for (int par = section.FirstPar; par <= section.LastPar; par++)
+    level = std::min(level, doc.Pars[par]->Format[ppOutlineLevel]);
+  return level;
+}
+
+// A chapter runs on behind a sheet with other pages: the section in which it stood before that. Null: none does.
+const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
+  if (section.Index < 2 || section.FirstPar > section.LastPar) return nullptr;
+  const auto at = doc.Sections.begin() + section.Index;
+  const TSection &sheet = **(at - 1), &before = **(at - 2);
+  const int32_t chapter = GetHighestLevel(doc, before);
+  const bool runsOn =
+      chapter < GetHighestLevel(doc, sheet) && chapter < doc.Pars[section.FirstPar]->Format[ppOutlineLevel];
+  return runsOn && LookAlike(doc, before, section) && !LookAlike(doc, sheet, section) ? &before : nullptr;
+}
+
 // The nearest section like this one, whose text others have parted from its own. Null: nobody has, or who has come
 // looks like it, too.
 const TSection* FindOtherPart(TDocEditing& doc, const TSection& section) {
+  if (const TSection* before = FindTextBeforeSheet(doc, section)) return before;
+  const size_t next = static_cast<size_t>(section.Index) + 2;
+  if (next < doc.Sections.size() && FindTextBeforeSheet(doc, *doc.Sections[next]) == &section)
+    return doc.Sections[next].get();
   const auto endsForOthers = [&](const auto& each) { return EndsForOthers(doc, *each); };
   if (doc.StateFlags[sfClipNotesDoc] || std::ranges::none_of(doc.Sections, endsForOthers)) return nullptr;
   const auto isOther = [&](const auto& each) { return !LookAlike(doc, *each, section); };
@@ -44,7 +66,9 @@ bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& ra
   const bool isAlone = range.Start.Par >= section.FirstPar && range.End <= TDocPos{section.LastPar + 1, 0};
   if (isAlone && &GetHome(doc, section) != &section) return true;
   const TSection* other = FindOtherPart(doc, section);
-  return other && (range.Start > TDocPos{other->FirstPar, 0} || range.End < TDocPos{other->LastPar, 0});
+  if (!other) return false;
+  const TDocPos start = FindTextBeforeSheet(doc, *other) ? TDocPos{other->FirstPar, 0} : GetStartOfWhole(doc, *other);
+  return range.Start > start || range.End < TDocPos{other->LastPar, 0};
 }
 
 TDocPos GetStartOfWhole(const TDocModel& doc, const TSection& section) {

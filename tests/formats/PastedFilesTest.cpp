@@ -850,6 +850,25 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   EXPECT_EQ(chosen.Sections[0]->PageSetup.Width, 12000);
 }
 
+// Each chapter has a wide sheet, behind which it runs on, and the next one begins on the same page.
+TEST(Paste, ChaptersThatRunOnBehindASheetAreTextOnBothSidesOfIt) {
+  std::string rtf = R"({\rtf1\paperw11906\paperh16838 x\par)";
+  for (const std::string chapter : {"a", "b", "c"})
+    rtf += R"(\pard\outlinelevel0 )" + chapter +
+           R"(\par\pard 1\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 2\sect\sectd 3\par)";
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(rtf + "}"));
+  ASSERT_EQ(Outline(source), "x¶a¶1§2§3¶b¶1§2§3¶c¶1§2§3¶");
+  for (const int chapter : {0, 1, 2}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\outlinelevel0 m\par n\par})"));
+    source.Select({{1 + chapter * 4, 0}, source.GetParEndPos(4 + chapter * 4)});
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(Outline(doc), "m¶" + std::string(1, "abc"[chapter]) + "¶1§2§3¶n¶");
+  }
+}
+
 // Of a chapter they belong to the place.
 TEST(Paste, AWholeTextBringsItsTitlePageAndTheNumberWithWhichItBegins) {
   for (const bool all : {false, true}) {
