@@ -17,6 +17,7 @@
 #include "editing/undo/Undo.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Copy.h"
+#include "formats/paste/SelectedCells.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ViewOptions.h"

@@ -12,6 +12,7 @@
 #include "formats/files/Backups.h"
 #include "formats/files/FileReplacement.h"
 #include "formats/paste/Copy.h"
+#include "formats/paste/SelectedCells.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"

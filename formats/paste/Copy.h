@@ -8,8 +8,6 @@
 
 class TDocFiles;
 
-TCopiedCells GetCopiedCells(TDocFiles& doc);
-bool GoesWithItsCells(TDocFiles& doc);              // when it is cut; else only the text goes
 TCompoundFragment GetCopiedRanges(TDocFiles& doc);  // a block of cells row by row
 TPasteData CopySelection(TDocFiles& doc);
 std::u16string CopySelectionAsText(TDocFiles& doc, bool withNumbers = true);

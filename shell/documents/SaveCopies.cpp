@@ -1,5 +1,5 @@
 #include "shell/documents/SaveCopies.h"
-#include "formats/paste/Copy.h"
+#include "formats/paste/SelectedCells.h"
 
 #include <algorithm>
 
