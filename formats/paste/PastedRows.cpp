@@ -16,8 +16,8 @@
 namespace {
 
 // Rows of another table come into the columns of this one by their order. What one of the two lacks is added to it.
-// Rows with merged cells don't say which columns are theirs; those that were copied beside such cells do. Answers how
-// many columns stand before the copied ones now.
+// Rows with merged cells don't say which columns are theirs; those that were copied beside such cells do. What stood
+// behind some columns stands behind these, however many there are. Answers how many stand before the copied ones now.
 int MatchColumns(TDocFiles& doc, int par, TDoc& copy, const TCopyLabel& label, bool widens) {
   const TList<TTableRow*> rows = doc.GetTableRows(par), copied = copy.GetTableRows(0);
   const int here = CountColumns(doc, par), there = label.Columns.value_or(CountColumns(copy, 0));
@@ -25,7 +25,8 @@ int MatchColumns(TDocFiles& doc, int par, TDoc& copy, const TCopyLabel& label, b
   if (!std::ranges::all_of(copied, isWhole(there))) return 0;
   if (widens && there > here && std::ranges::all_of(rows, isWhole(here))) AddColumns(doc, par, there);
   if (there >= here || std::ranges::none_of(rows, isWhole(here))) return 0;
-  const int before = std::min(label.FirstColumn.value_or(0), here - there);
+  const int behind = std::clamp(label.ColumnsBehind.value_or(0), 0, here - there);
+  const int before = label.FirstColumn.value_or(0) > 0 ? here - there - behind : 0;
   AddColumns(copy, 0, here, before);
   return before;
 }

@@ -107,6 +107,7 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Rooms, "22 23 32 33", Rooms, "12", "G|R|w|h/A|K|b|2/^|^|c|3/^|^|a|1/^|^|b|2/^|L|c|3/B|M|d|4"},
       {Rooms, "42 43", Rooms, "22", "G|R|w|h/A|K|a|1/^|^|d|4/^|^|b|2/^|L|c|3/B|M|d|4"},
       {Rooms, "02 03", Rooms, "42", "G|R|w|h/A|K|a|1/^|^|b|2/^|L|c|3/B|M|w|h"},
+      {Groups, "11 12", Rooms, "22", "G|R|w|h/A|K|a|1/^|^|b|2/^|^|b|2/^|L|c|3/B|M|d|4"},
       // Elsewhere it has the cells that were seen.
       {Groups, "11 12", "p|q/s|t", "11", "p|q/b|2/s|t"},
       {Groups, "11 12", Plain, "11", "p|q|r/|b|2/s|t|u/v|w|x"},

@@ -10,6 +10,7 @@ TCopyLabel ReadCopyLabel(std::string_view rtf) {
       {"copiedwidth", &TCopyLabel::Width},
       {"copiedcolumns", &TCopyLabel::Columns},
       {"copiedfrom", &TCopyLabel::FirstColumn},
+      {"copiedbehind", &TCopyLabel::ColumnsBehind},
       {"copiedrow", &TCopyLabel::FirstRow},
       {"copiedtext", &TCopyLabel::IsPlainText},
       {"copiedordinary", &TCopyLabel::IsOrdinary},

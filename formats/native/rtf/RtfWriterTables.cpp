@@ -21,6 +21,7 @@ void TRtfWriter::DescribeColumns(const TFragment& range) {
   const int behind = record ? std::max(0, record->CellCount() - 1 - last) : 0;
   out_.Word(rw_copiedcolumns, CountColumns(doc_, range.Start.Par) - first - behind);
   if (first + behind > 0) out_.Word(rw_copiedfrom, first);
+  if (behind > 0) out_.Word(rw_copiedbehind, behind);
   const TTable& table = doc_.GetTable(range.Start.Par);
   const int above = table.CellAt(range.Start.Par).Row;
   if (doc_.TableSelection == ccColumns && (above > 0 || options_.Range->Last().End.Par < table.Rows.back().First))
