@@ -275,8 +275,8 @@ TPlaceInList TReader::FindAsPart(int par) {
   return {&list, next};
 }
 
-// The list that begins right below, or further down where other text doesn't part such items. Part 1, put in front of
-// part 2, begins it.
+// The list that begins right below, or further down where headings, exercises or other text don't part such items. Part
+// 1, put in front of part 2, begins it.
 TPlaceInList TReader::FindBelow(int par) {
   const TAutoList& own = *CameWith(par);
   const TStrand strand = Strand(par);
@@ -298,7 +298,7 @@ TPlaceInList TReader::FindBelow(int par) {
         CommitValue(doc_, start, wanted, [&doc = doc_] { doc.StateFlags.set(sfListsStale); });
       if (start > wanted) return {};
       return {list, other};
-    } else if ((strand == snNumbers || strand == snBullets) && list) {
+    } else if (list && std::min(strand, Strand(next)) > snWords) {
       return {};
     }
   }

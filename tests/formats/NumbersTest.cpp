@@ -362,6 +362,13 @@ TEST(Numbers, OfChaptersRunOnOrBeginAnewAsThoseOfTheBookToWhichTheyCome) {
       {"HEE|t", "HEEHee", "E1E2E1E2E1E2"},
       {"|t", "H11H11", "1.2.3.4."},
       {"|t", "H11Hss", "1.2.1.2."},
+      // In front of the first one, too, whatever numbers stand between.
+      {"|H11H1t", "H1", "1.2.3.4."},
+      {"|E11E1t", "E11", "E11.2.E23.4.E35."},
+      {"|E11Esst", "E11", "E11.2.E21.2.E31.2."},
+      {"|C11C1t", "C11", "C11.2.C23.4.C35."},
+      {"|C11Csst", "C11", "C11.2.C21.2.C31.2."},
+      {"CS1S1C|SsSst", "S11", "C1S1.11.S1.22.C2S2.11.2.S2.23.S2.34."},
   };
   for (const auto& [there, comes, numbers] : cases) {
     const std::string pars = comes;
