@@ -43,6 +43,17 @@ const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
   return runsOn && LookAlike(doc, before, section) && !LookAlike(doc, sheet, section) ? &before : nullptr;
 }
 
+// Chapters go, and only their sheets with other pages part the text in front of them from that behind.
+bool GoWithTheirSheets(TDocEditing& doc, const TDocPos& start, int last) {
+  const TSection &text = *doc.GetSection(start.Par), &next = *doc.GetSection(last + 1);
+  const bool isChapter = start.Offset == 0 && doc.Pars[start.Par]->Format[ppOutlineLevel] < BodyText;
+  if (!isChapter || next.PageNumberStart >= 0 || !LookAlike(doc, text, next)) return false;
+  const auto at = doc.Sections.begin();
+  return std::adjacent_find(at + text.Index, at + next.Index + 1, [&](const auto& one, const auto& other) {
+           return LookAlike(doc, *one, *other);
+         }) == at + next.Index + 1;
+}
+
 // The nearest section like this one, whose text others have parted from its own. Null: nobody has, or who has come
 // looks like it, too.
 const TSection* FindOtherPart(TDocEditing& doc, const TSection& section) {
@@ -91,7 +102,8 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use) {
   if (isWhole || beginsWithBreak) return range;
   // What others had parted is one section again when they go.
   const bool goOn = deletes && first.LastPar < last && last < doc.GetStoryEnd(stMainText) &&
-                    EndsForOthers(doc, first) && LookAlike(doc, first, *doc.GetSection(last + 1));
+                    ((EndsForOthers(doc, first) && LookAlike(doc, first, *doc.GetSection(last + 1))) ||
+                     GoWithTheirSheets(doc, start, last));
   if (goOn) return range;
   const TDocPos mark{last, doc.GetParLength(last) - 1};
   const bool withLineEnd =

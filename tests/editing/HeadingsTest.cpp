@@ -1171,6 +1171,25 @@ TEST_F(HeadingsTest, ADeletedChapterThatWentOnOnOtherPagesLeavesTheBreakBetweenI
   }
 }
 
+class ChaptersWithSheets : public HeadingsTest,
+                           public testing::WithParamInterface<std::tuple<const char16_t*, int, const char16_t*>> {};
+
+TEST_P(ChaptersWithSheets, LeaveOneSectionWhenTheyGo) {
+  const auto& [before, next, rest] = GetParam();
+  WriteWithLooks(before);
+  const std::u16string sections = Sections();
+  Headings = ListHeadings(Doc);
+  Doc.Do.DeleteText(MakeFragment(Headings[1].Par, 0, Headings[static_cast<size_t>(next)].Par, 0));
+  EXPECT_EQ(Sections(), rest);
+  Doc.Undo();
+  EXPECT_EQ(Sections(), sections);
+}
+
+INSTANTIATE_TEST_SUITE_P(, ChaptersWithSheets,
+                         testing::Values(std::tuple{u"1a1bSwS1c", 2, u"1a1c"},
+                                         std::tuple{u"1a1bSwS1cSwS1d", 3, u"1a1d"},
+                                         std::tuple{u"1a1bSbS1c", 2, u"1a_|1c"}));  // here pages are parted as such
+
 TEST_F(HeadingsTest, AnAnnexWithATitleOfItsOwnStaysBehindTheChapters) {
   Write(u"1a1b_cd");
   const int title = Doc.Styles.Count();
