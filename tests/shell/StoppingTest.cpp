@@ -60,7 +60,7 @@ TEST_F(ShellTest, ACommandStoppedAnywhereLeavesTheDocumentAsItWas) {
   TDoc& doc = *ActiveDocument();
   Wait();
   const TValueScope impatient(ProgressClock, ImpatientClock);
-  for (const int id : {cmBold, cmJustify, cmBullets, cmUpperCase, cmTitleCase, cmJoinParagraphs, cmSortDescending,
+  for (const int id : {cmBold, cmJustify, cmBullets, cmUpperCase, cmTitleCase, cmJoinParagraphs, cmSortAscending,
                        cmUpdateFields, cmDeleteNotes, cmDuplicate, cmDelete}) {
     bool done = false;
     for (int asks = 2; !done; asks++) {
