@@ -46,6 +46,7 @@ class TReader : public TItemHabits {
 
   TRows& RowsOf(int par, TStrand strand) { return rows_[std::pair(strand <= snWords ? 0 : At(par).Column, strand)]; }
   bool MayBeOneOf(const TRow& row, int par) const;
+  bool IsBelowHeading(int par, int other) const;
   bool IsPart(const TRow& row, int par) const;
   const TRow* OuterItem(int par) const;
   bool SinksAlone(int par, const TPlaceInList& place, const TRow& step) const;
@@ -215,6 +216,11 @@ bool TReader::MayBeOneOf(const TRow& row, int par) const {
          (!LeftNone(par) && !touching_.contains({LookOf(own, level, snNumbers), LookOf(list, row.Level, snNumbers)}));
 }
 
+// A heading with the number of those above it: "1." of a chapter's part, where the chapters have "1.", too.
+bool TReader::IsBelowHeading(int par, int other) const {
+  return Strand(par) == snHeadings && OutlineOf(*doc_.Pars[par]) > OutlineOf(*doc_.Pars[other]);
+}
+
 // The row with which an item goes on. Where steps of steps look like steps, their place on the line tells.
 const TRow* TReader::FindRow(int par) {
   const TPar& item = *doc_.Pars[par];
@@ -228,7 +234,9 @@ const TRow* TReader::FindRow(int par) {
   for (const bool exactly : {true, false}) {
     for (const TRow& row : RowsOf(par, Strand(par))) {
       const bool isParent = row.Came == &own && row.CameLevel < level;
-      if (isParent || HasEnded(row, par) || CameTogether(row, par) || SinksAlone(par, row)) continue;
+      if (isParent || IsBelowHeading(par, row.Last) || HasEnded(row, par) || CameTogether(row, par) ||
+          SinksAlone(par, row))
+        continue;
       const bool isSame = exactly ? LookAlike(own, level, *row.List, row.Level) : MayBeOneOf(row, par);
       if (isSame && (!found || distance(row) <= distance(*found))) found = &row;
     }
@@ -259,8 +267,12 @@ TPlaceInList TReader::FindAsPart(int par) {
   const TAutoList& own = *CameWith(par);
   const int level = LevelOf(*doc_.Pars[par]);
   const TRow* above = FindParent(par);
-  if (!above || LookAlike(own, level, *above->List, above->Level)) return {};
+  if (!above) return {};
   TAutoList& list = *above->List;
+  if (LookAlike(own, level, list, above->Level)) {
+    const bool hasLevel = !list.SingleLevel && above->Level + 1 < TAutoList::LevelCount;
+    return hasLevel && IsBelowHeading(par, above->Last) ? TPlaceInList{&list, above->Level + 1} : TPlaceInList();
+  }
   if (SinksAlone(par, {&list, above->Level + 1}, *above)) return {};
   // Behind text, an article or exercise has parts where others have.
   if (Strand(above->Last) == snWords && !HasParts(&list, above->Level) && PartedBy(above->Last, par) == paText)
@@ -288,7 +300,7 @@ TPlaceInList TReader::FindBelow(int par) {
     const int other = LevelOf(*doc_.Pars[next]);
     if (CameWith(next)) {
       count += list == &own && other == level;
-    } else if (list && Strand(next) == strand &&
+    } else if (list && Strand(next) == strand && !IsBelowHeading(par, next) &&
                (LookAlike(own, level, *list, other) || MayBeOneOf({{list, other}, next}, par))) {
       const TRow row{{list, other}, next};
       if (read_.contains(list) || HasEnded(row, par) || SinksAlone(par, row)) return {};

@@ -304,6 +304,25 @@ bool TAdoption::LosesHeadings(const TPar& par) {
 
 bool TAdoption::LeavesNumber(const TPar& par) { return IsStyledHeading(par) && LosesHeadings(par); }
 
+// The level of an item at the place that was given another one than its style has; else -1. Where the style of the copy
+// has no list, its outermost items are those of the style here.
+int TAdoption::FindLevelByHand(const TPar& par) const {
+  const TParFormat& copied = par.Format;
+  const int inCopy = copied[ppStyle];
+  if (inCopy < 0 || inCopy >= copy_.Styles.Count()) return -1;
+  const TStyle& style = *copy_.Styles[inCopy];
+  const int place = std::max(0, doc_.Styles[FindOwnStyle(copied)]->ParFormat[ppListLevel]);
+  if (style.HasList() || place == 0)
+    return style.ParFormat[ppListLevel] != copied[ppListLevel] ? copied[ppListLevel] : -1;
+  int outermost = copied[ppListLevel];
+  for (int index = 0; index < copy_.Pars.Count(); index++) {
+    const TParFormat& other = copy_.Pars[index]->Format;
+    if (other[ppStyle] == inCopy && other[ppList] == copied[ppList])
+      outermost = std::min(outermost, other[ppListLevel]);
+  }
+  return place + copied[ppListLevel] - outermost;
+}
+
 TParFormat TAdoption::AdoptFormat(const TPar& par) {
   const TParFormat& copied = par.Format;
   TParFormat format = copied;
@@ -326,10 +345,8 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
     format.Set(ppList, static_cast<int32_t>(left->Handle()));
   } else if (const TStyle* numbered = FindNumberedStyle(copied)) {
     TParFormat place = numbered->ParFormat;
-    const int inCopy = copied[ppStyle];
-    const bool byHand = inCopy >= 0 && inCopy < copy_.Styles.Count() &&
-                        copy_.Styles[inCopy]->ParFormat[ppListLevel] != copied[ppListLevel];
-    if (byHand && !ListOf(copied).SingleLevel) place.Set(ppListLevel, copied[ppListLevel]);
+    if (const int level = FindLevelByHand(par); level >= 0 && !ListOf(copied).SingleLevel)
+      place.Set(ppListLevel, std::min(level, TAutoList::LevelCount - 1));
     format.Set(ppList, CopyListOf(numbered->ParFormat, copied));
     format.Set(ppListLevel, place[ppListLevel]);
     TakeIndentsOfLevel(format, copied, place);

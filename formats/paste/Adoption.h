@@ -60,6 +60,7 @@ class TAdoption {
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
   const TStyle* FindNumberedStyle(const TParFormat& copied) const;
+  int FindLevelByHand(const TPar& par) const;
   void JoinOuterItems();
   int32_t CopyListOf(const TParFormat& place, const TParFormat& copied);
   void BeginPartsAnew(const TPar& outer, int32_t list);
