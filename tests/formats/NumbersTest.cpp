@@ -273,6 +273,38 @@ TEST(Numbers, StayWithStepsWhoseHeadingsComeWithout) {
   }
 }
 
+// Chapters have "1." and "1.1." here; there, chapters have "I.", and what is below them "1.".
+TEST(Numbers, OfAPartOfAChapterAreNoneOfTheChapters) {
+  const std::string chapters =
+      R"({\rtf1{\*\listtable{\list\listtemplateid1{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+      R"({\listlevel\levelnfc0{\leveltext\'04\'00.\'01.;}{\levelnumbers\'01\'03;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}}\outlinelevel0\ls1\ilvl0 a\par b\par})";
+  const std::string part =
+      R"({\rtf1{\*\listtable{\list\listtemplateid2{\listlevel\levelnfc1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+      R"({\listlevel\levelnfc0{\leveltext\'02\'01.;}{\levelnumbers\'01;}}\listid2}})"
+      R"({\*\listoverridetable{\listoverride\listid2\listoverridecount0\ls1}}\outlinelevel1\ls1\ilvl1 x\par})";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(chapters));
+  doc.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(part)));
+  EXPECT_EQ(NumbersOf(doc), "1.1.1.2.");
+}
+
+// Other programs write lists beside the paragraphs, and not in their styles.
+TEST(Numbers, GivenByHandTakeTheLevelOfTheirStyle) {
+  const std::string lists =
+      R"({\*\listtable{\list\listtemplateid1{\listlevel\levelnfc1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+      R"({\listlevel\levelnfc4{\leveltext\'02\'01);}{\levelnumbers\'01;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s0 Normal;}{\s9\ls1\ilvl1 Exemple;}})" + lists +
+                            R"(\ls1\ilvl0 a\par\pard\s9\ls1\ilvl1 b\par\pard\plain t\par})"));
+  doc.SetCaretAt(2, 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1{\stylesheet{\s0 Normal;}{\s9 Exemple;}})" + lists +
+                                             R"(\pard\plain u\par\pard\s9\ls1\ilvl0 x\par y\par})")));
+  EXPECT_EQ(NumbersOf(doc), "I.a)a)b)");
+}
+
 TEST(Numbers, OfHeadingsLookAsThoseOfTheirStyleThatCameBefore) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(WriteStyled("H/S", "Ht")));
