@@ -43,15 +43,11 @@ const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
   return runsOn && LookAlike(doc, before, section) && !LookAlike(doc, sheet, section) ? &before : nullptr;
 }
 
-// Chapters go, and only their sheets with other pages part the text in front of them from that behind.
+// Chapters go, and only their sheets part the text in front of them from that behind.
 bool GoWithTheirSheets(TDocEditing& doc, const TDocPos& start, int last) {
   const TSection &text = *doc.GetSection(start.Par), &next = *doc.GetSection(last + 1);
   const bool isChapter = start.Offset == 0 && doc.Pars[start.Par]->Format[ppOutlineLevel] < BodyText;
-  if (!isChapter || next.PageNumberStart >= 0 || !LookAlike(doc, text, next)) return false;
-  const auto at = doc.Sections.begin();
-  return std::adjacent_find(at + text.Index, at + next.Index + 1, [&](const auto& one, const auto& other) {
-           return LookAlike(doc, *one, *other);
-         }) == at + next.Index + 1;
+  return isChapter && next.PageNumberStart < 0 && AreOneText(doc, text, next);
 }
 
 // The nearest section like this one, whose text others have parted from its own. Null: nobody has, or who has come
@@ -72,6 +68,14 @@ const TSection* FindOtherPart(TDocEditing& doc, const TSection& section) {
 }
 
 }  // namespace
+
+bool AreOneText(TDocEditing& doc, const TSection& section, const TSection& other) {
+  if (!LookAlike(doc, section, other)) return false;
+  const auto [first, last] = std::minmax(section.Index, other.Index);
+  const auto begin = doc.Sections.begin() + first, end = doc.Sections.begin() + last + 1;
+  const auto lookAlike = [&](const auto& one, const auto& next) { return LookAlike(doc, *one, *next); };
+  return std::adjacent_find(begin, end, lookAlike) == end;
+}
 
 bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range) {
   const bool isAlone = range.Start.Par >= section.FirstPar && range.End <= TDocPos{section.LastPar + 1, 0};

@@ -21,6 +21,9 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use);
 // the range. So it is no whole one.
 bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range);
 
+// The two are one text, into which only sheets with other pages have come.
+bool AreOneText(TDocEditing& doc, const TSection& section, const TSection& other);
+
 // What is copied from here on is all of the section. The line above its first chapter stays when chapters are
 // taken out.
 TDocPos GetStartOfWhole(const TDocModel& doc, const TSection& section);

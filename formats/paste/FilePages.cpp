@@ -221,6 +221,23 @@ bool HasOnly(const TDoc& content, const TComing& coming, const auto& valueOf) {
   return values.size() < 2;
 }
 
+// Chapters that go along with a section of their text are mere text on pages like theirs, and in the clip notes.
+std::map<const TSection*, int32_t> WithoutTextOf(TDocFiles& doc, const TSection& here, TDoc& content,
+                                                 std::map<const TSection*, int32_t> whole) {
+  const auto shown = GetShownHeaders(doc)[&here];
+  TShownHeaders brought = GetShownHeaders(content);
+  std::erase_if(whole, [&](const auto& one) {
+    const auto& [section, kind] = one;
+    if (!(kind & csGoesAlong)) return false;
+    const auto showSame = [&](const TField* own, const TField* other) {
+      return GetHeaderLook(content, own) == GetHeaderLook(doc, other);
+    };
+    return doc.StateFlags[sfClipNotesDoc] || (!HaveOtherMeasures(section->PageSetup, here.PageSetup) &&
+                                              std::ranges::equal(brought[section], shown, showSame));
+  });
+  return whole;
+}
+
 // all: the sections of a file are whole.
 TComing Judge(TDoc& content, std::map<const TSection*, int32_t> whole, bool all) {
   TComing coming{.Whole = std::move(whole)};
@@ -658,8 +675,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const bool isTurned = isFile && Differ(content.Sections.front()->PageSetup, shownPages.PageSetup, true);
   const bool leavesOthers = goesBack || (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages));
   if (leavesOthers && !isTurned && content.Sections.size() == 1) TakeColumnsOf(*content.Sections.front(), ownPages);
-  TComing coming =
-      Judge(content, origin.Whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
+  const auto whole = WithoutTextOf(doc, here, content, origin.Whole);
+  TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
   const bool losesHeaders = !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
 
@@ -691,7 +708,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   TakeDocumentSettings(content, doc, pages);
   std::set<const TSection*> parts;
   for (const auto& section : content.Sections) {
-    const bool isPart = section != content.Sections.back() && !origin.Whole.contains(section.get());
+    const bool isPart = section != content.Sections.back() && !whole.contains(section.get());
     if (coming.ForNotes && isPart) parts.insert(section.get());
   }
   const TPictureColumns pictures = GetPictureColumns(content, 0, content.GetStoryEnd(stMainText));

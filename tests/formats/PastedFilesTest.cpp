@@ -869,6 +869,31 @@ TEST(Paste, ChaptersThatRunOnBehindASheetAreTextOnBothSidesOfIt) {
   }
 }
 
+// The second section is one text with the first: a wide sheet parts them.
+TEST(Paste, ChaptersOfOneTextThatComeTogetherShowTheSameHeader) {
+  const std::string head = R"({\rtf1\paperw11906\paperh16838{\header )";
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(head +
+                               R"(firme\par}\outlinelevel0 a\par\pard 1\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 2)"
+                               R"(\sect\sectd\outlinelevel0 b\par c\par d\par})"));
+  ASSERT_EQ(Outline(source), "a¶1§2§b¶c¶d¶");
+  TCompoundFragment chapters(MakeFragment(0, 0, 3, 0));
+  chapters.Add(MakeFragment(4, 0, 5, 0));
+  source.SelectRanges(chapters);
+  for (const std::string header : {"autre", "firme"}) {  // on pages like theirs they run on
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(head + header + R"(\par}\outlinelevel0 m\par n\par})"));
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(Outline(doc), header == "firme" ? "m§a¶1§2§c¶n¶" : "m§a¶1§2§c§n¶");
+    doc.UpdateSectionRanges();
+    for (int par = 0; par < 6; par++) {
+      const TField* shown = doc.GetSection(par)->GetShownHeader(hsHeader);
+      EXPECT_EQ(WideToUtf8(GetHeaderLook(doc, shown).Text), par == 0 || par == 5 ? header : "firme") << par;
+    }
+  }
+}
+
 // Of a chapter they belong to the place.
 TEST(Paste, AWholeTextBringsItsTitlePageAndTheNumberWithWhichItBegins) {
   for (const bool all : {false, true}) {

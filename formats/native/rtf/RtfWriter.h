@@ -112,6 +112,7 @@ class TRtfWriter {
   void WriteNoteSeparators();
   bool EndsInRange(const TSection& section) const;
   bool IsWhole(const TSection& section) const;
+  bool BringsPages(const TSection& section) const;
   bool FollowsItsText(const TSection& section) const;
   int32_t DescribeCopied(const TSection& section) const;  // a TCopiedSection
   bool SaysCopied() const { return options_.ToMemory && options_.Range && doc_.Sections.size() > 1; }

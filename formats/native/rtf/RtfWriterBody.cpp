@@ -199,7 +199,7 @@ void TRtfWriter::WriteBody() {
     if (SaysCopied()) out_.Word(rw_copiedsection, DescribeCopied(first));
     const bool breaks = &first != doc_.Sections.back().get();
     const bool whole = ranges_[0].Start == TDocPos{first.FirstPar, 0};  // the end of a text alone brings no page
-    if (!options_.ToMemory || IsWhole(first) ||
+    if (!options_.ToMemory || BringsPages(first) ||
         (&home == &first && EndsInRange(first) && (breaks || whole || !doc_.StateFlags[sfWritingSelection]))) {
       WriteSectionFormat(first, true);
     } else if (doc_.Sections.size() > 1 && doc_.GetStory(ranges_[0].Start.Par) == stMainText) {
@@ -507,7 +507,7 @@ void TRtfWriter::EndPar(int par) {
   const int next = ranges_.Count() > 1 && doc_.GetStory(par) == stMainText ? FindNextPar(par) : par;
   if (next == par || next > doc_.GetStoryEnd(stMainText)) return out_.Paragraph();
   const TSection &ended = *doc_.GetSection(par), &section = *doc_.GetSection(next);
-  if (&ended == &section || !(IsWhole(ended) || IsWhole(section))) return out_.Paragraph();
+  if (&ended == &section || !(BringsPages(ended) || BringsPages(section))) return out_.Paragraph();
   WriteSectionEnd(next, sbNextPage);
 }
 

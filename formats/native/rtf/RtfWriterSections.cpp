@@ -58,6 +58,22 @@ bool TRtfWriter::IsWhole(const TSection& section) const {
   });
 }
 
+// Chapters bring their pages as well when they are copied together with a whole section of the same text.
+bool TRtfWriter::BringsPages(const TSection& section) const {
+  if (IsWhole(section)) return true;
+  const auto isHeading = [&](int par) {
+    return par <= doc_.GetStoryEnd(stMainText) && doc_.Pars[par]->Format[ppOutlineLevel] < BodyText;
+  };
+  const auto holdsChapters = [&](const TFragment& range) {
+    const int next = range.End.Par + (range.End.Offset > 0);
+    return range.Start.Offset == 0 && isHeading(range.Start.Par) &&
+           (isHeading(next) || next > doc_.GetStoryEnd(stMainText));
+  };
+  return options_.Range && std::ranges::all_of(ranges_, holdsChapters) &&
+         std::ranges::any_of(doc_.Sections,
+                             [&](const auto& each) { return IsWhole(*each) && AreOneText(doc_, *each, section); });
+}
+
 // Whether it is written behind the text that stands before it.
 bool TRtfWriter::FollowsItsText(const TSection& section) const {
   return section.FirstPar > 0 && IsWhole(*doc_.GetSection(section.FirstPar - 1));
@@ -67,7 +83,9 @@ bool TRtfWriter::FollowsItsText(const TSection& section) const {
 int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
   const bool inNotes = doc_.StateFlags[sfClipNotesDoc];  // whose own pages are nobody's
   const bool isOwn = &section == doc_.Sections.back().get() || doc_.Pars[section.LastPar]->Has(pfEndsForOthers);
-  if (!IsWhole(section) || (inNotes && isOwn)) return csPart;
+  if (!BringsPages(section) || (inNotes && isOwn)) return csPart;
+  const int32_t beginning = FindSectionBeginning(doc_, section);
+  if (!IsWhole(section)) return beginning | csOnlyTitle | csOnlyNumber | csGoesAlong;
   const bool isAll = std::ranges::all_of(doc_.Sections, [&](const auto& each) { return IsWhole(*each); });
   const auto isOnly = [&](const auto& has) {
     return !inNotes && !isAll && has(section) &&
@@ -75,7 +93,7 @@ int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
   };
   const bool onlyTitle = isOnly([](const TSection& each) { return each.PageSetup.TitlePage == 1; });
   const bool onlyNumber = isOnly([](const TSection& each) { return each.PageNumberStart >= 0; });
-  return FindSectionBeginning(doc_, section) | (onlyTitle ? csOnlyTitle : 0) | (onlyNumber ? csOnlyNumber : 0);
+  return beginning | (onlyTitle ? csOnlyTitle : 0) | (onlyNumber ? csOnlyNumber : 0);
 }
 
 void TRtfWriter::WriteNoteOptions(const TSection& section, bool ofDocument) {
@@ -155,7 +173,7 @@ bool TRtfWriter::HidesPageBreak(const TSection& ended, int par) const {
 void TRtfWriter::WriteHeadersAndFooters(const TSection& section, bool first) {
   static constexpr TRtfValue words[] = {{rw_header, hsHeader}, {rw_headerl, hsEvenHeader}, {rw_headerf, hsFirstHeader},
                                         {rw_footer, hsFooter}, {rw_footerl, hsEvenFooter}, {rw_footerf, hsFirstFooter}};
-  const bool alone = IsWhole(section) && !FollowsItsText(section);
+  const bool alone = BringsPages(section) && !FollowsItsText(section);
   auto headers = HeadersToWrite(doc_, section, alone || first);
   // One without any says so, where others of the text have some.
   for (int slot = 0; alone && (options_.ToMemory || !first) && slot < HeaderSlotCount; slot++) {
@@ -246,7 +264,7 @@ void TRtfWriter::WriteSectionSettings(const TSection& section, bool first) {
 
 void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
   WriteSectionSettings(section, first);
-  const bool hasEnd = EndsInRange(section) || IsWhole(section);
+  const bool hasEnd = EndsInRange(section) || BringsPages(section);
   if (first && !hasEnd) return;
   if (hasEnd) out_.Word(rw_sectfullsaved);
   // LibreOffice draws the line above the notes only in sections that begin with one.
