@@ -605,7 +605,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 
   if (place.EndsText && place.HasTextBefore && coming.HasPages() && !inNotes)
-    RememberPagesInFront(doc, here, *doc.GetSection(doc.Caret.Par - 1));
+    RememberPagesInFront(doc, here, goesOn ? *FindTextInFront(content, coming) : *doc.GetSection(doc.Caret.Par - 1));
 
   TPagesAround around{.Headers = GetShownHeaders(doc)};
   around.GoesOn = goesOn && place.HasTextBefore;

@@ -975,6 +975,29 @@ TEST(Paste, ChaptersThatAreCollectedAtTheEndOfATextDoNotGoOnWithEachOthersPages)
   EXPECT_EQ(headers, u"xL aA cL dL aA cL dL ");
 }
 
+TEST(Paste, AChapterBehindOneThatEndsWithASheetHasThePagesInFrontOfThat) {
+  TDoc source, other, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\paperh16838 x\par\outlinelevel0 a\par\pard b\sect)"
+                               R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\sect\sectd\outlinelevel0 y\par})"));
+  ASSERT_TRUE(other.LoadBytes(R"({\rtf1\outlinelevel0 c\par\pard d\par})"));
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw11906\paperh16838 livre\par\par})"));
+  source.Select({{1, 0}, {4, 0}});
+  target.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(target, CopySelection(source)));
+  for (const bool isSaved : {false, true}) {
+    TDoc saved;
+    ASSERT_TRUE(saved.LoadBytes(target.WriteBytes(dfRTF)));
+    TDoc& doc = isSaved ? saved : target;
+    const int end = doc.GetStoryEnd(stMainText);
+    doc.SetCaretAt(end, doc.GetParLength(end) - 1);
+    other.SelectStory();
+    ASSERT_TRUE(Paste(doc, CopySelection(other)));
+    const auto widthAt = [&](int par) { return doc.GetPageSetupSection(par)->PageSetup.Width; };
+    EXPECT_EQ(std::pair(widthAt(end), widthAt(doc.GetStoryEnd(stMainText))), std::pair(16838, 11906));
+    if (!isSaved) doc.Undo();
+  }
+}
+
 TEST(Paste, PartsOfSectionsBringTheirOwnPagesIntoAnEmptyDocument) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header un\par}{\footer pied\par}x\sect\sectd{\header deux\par}a\par b)"
