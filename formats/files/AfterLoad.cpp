@@ -307,12 +307,6 @@ std::u16string NumberedName(const std::u16string& name, int number) {
   return BaseBookmarkName(name).substr(0, MaxBookmarkName - end.size()) + end;
 }
 
-// SET and ASK store something under that name.
-bool NamesBookmark(const TField& field) {
-  constexpr std::string_view types[] = {"REF", "PAGEREF", "NOTEREF", "SET", "ASK"};
-  return field.Kind == fkField && std::ranges::find(types, field.GetTypeName()) != std::end(types);
-}
-
 void ReplaceArgument(std::u16string& code, const std::u16string& old, const std::u16string& text) {
   const auto parts = [&](size_t at) { return at >= code.size() || code[at] == u' ' || code[at] == u'"'; };
   for (size_t at = code.find(old, 1); !old.empty() && at != code.npos; at = code.find(old, at + 1)) {
@@ -350,20 +344,21 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target, const std::vector<int32
   }
   for (int i = 0; target && !copied.empty() && i < doc.FieldObjects.Count(); i++) {
     const TField& field = *doc.FieldObjects[i];
-    const std::u16string name = NamesBookmark(field)         ? ParseBookmarkRefField(field.Code).Bookmark
-                                : field.IsField(ftHyperlink) ? ParseHyperlinkField(field.Code).Anchor
-                                                             : u"";
+    const std::u16string name = GetTargetName(field);
     if (name.empty() || names.contains(LowerCaseW(name))) continue;
     if (const TField* here = FindUnderOtherName(copied, name, *target)) renamed[name] = here->Code;
   }
   int counter = 0;
+  const auto* place = dynamic_cast<const TDocEditing*>(target);
+  const std::vector<int32_t> missing = place ? RecallMissingTexts(*place) : std::vector<int32_t>();
   std::set<std::u16string> taken;
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
     TField& field = *doc.FieldObjects[i];
     if (field.Kind != fkBookmark) continue;
     std::u16string name = ValidName(field.Code);
     if (const auto found = renamed.find(name); found != renamed.end()) name = found->second;
-    if (!taken.insert(LowerCaseW(name)).second || IsTaken(target, name)) {
+    const bool isOther = IsOtherText(missing, name, doc, field);
+    if (!taken.insert(LowerCaseW(name)).second || isOther || IsTaken(target, name)) {
       do {
         name = NumberedName(name, ++counter);
       } while (names.contains(LowerCaseW(name)) || IsTaken(target, name));
@@ -385,8 +380,7 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target, const std::vector<int32
         link.Anchor = found->second;
         field.Code = BuildHyperlinkField(link);
       }
-    } else if (NamesBookmark(field)) {
-      const std::u16string old = ParseBookmarkRefField(field.Code).Bookmark;
+    } else if (const std::u16string old = GetTargetName(field); !old.empty()) {
       if (const auto found = renamed.find(old); found != renamed.end()) ReplaceArgument(field.Code, old, found->second);
     }
   }

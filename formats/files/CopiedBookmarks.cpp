@@ -1,9 +1,13 @@
 #include "formats/files/CopiedBookmarks.h"
 
+#include <algorithm>
 #include <optional>
 #include <unordered_map>
 
 #include "document/model/DocModel.h"
+#include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "editing/undo/Memory.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
@@ -21,6 +25,18 @@ uint32_t NumberOfText(TDocModel& doc, const TField& bookmark) {
   std::erase_if(text, [](char16_t c) { return !IsCharAlphaW(c); });
   return NumberOf(text);
 }
+
+std::optional<uint32_t> FindText(const std::vector<int32_t>& described, const std::u16string& name) {
+  const auto number = static_cast<int32_t>(NumberOf(LowerCaseW(name)));
+  for (size_t i = 1; i < described.size(); i += 2) {
+    if (described[i - 1] == number) return static_cast<uint32_t>(described[i]);
+  }
+  return std::nullopt;
+}
+
+struct TMissingTexts {
+  std::vector<int32_t> Described;
+};
 
 }  // namespace
 
@@ -62,11 +78,7 @@ std::map<std::u16string, int> FindNamesakes(const std::vector<int32_t>& describe
 }
 
 const TField* FindUnderOtherName(const std::vector<int32_t>& described, const std::u16string& name, TDocModel& doc) {
-  const auto number = static_cast<int32_t>(NumberOf(LowerCaseW(name)));
-  std::optional<uint32_t> text;
-  for (size_t i = 1; i < described.size() && !text; i += 2) {
-    if (described[i - 1] == number) text = static_cast<uint32_t>(described[i]);
-  }
+  const std::optional<uint32_t> text = FindText(described, name);
   const auto isIt = [&](const TField* bookmark) { return text && NumberOfText(doc, *bookmark) == *text; };
   const TField* own = doc.FindBookmark(name);
   if (!own || isIt(own)) return nullptr;
@@ -75,4 +87,39 @@ const TField* FindUnderOtherName(const std::vector<int32_t>& described, const st
     if (bookmark != own && BaseBookmarkName(bookmark->Code) == base && isIt(bookmark)) return bookmark;
   }
   return nullptr;
+}
+
+std::u16string GetTargetName(const TField& field) {
+  constexpr std::string_view types[] = {"REF", "PAGEREF", "NOTEREF", "SET",
+                                        "ASK"};  // the last two store something there
+  if (field.IsField(ftHyperlink)) return ParseHyperlinkField(field.Code).Anchor;
+  const bool names = field.Kind == fkField && std::ranges::find(types, field.GetTypeName()) != std::end(types);
+  return names ? ParseBookmarkRefField(field.Code).Bookmark : u"";
+}
+
+void RememberMissingTexts(TDocEditing& doc, TDocModel& copy, const std::vector<int32_t>& described) {
+  TMissingTexts missing;
+  for (int i = 0; i < copy.FieldObjects.Count() && !described.empty(); i++) {
+    const std::u16string name = GetTargetName(*copy.FieldObjects[i]);
+    const std::optional<uint32_t> text = name.empty() ? std::nullopt : FindText(described, name);
+    if (!text || copy.FindBookmark(name) || doc.FindBookmark(name)) continue;
+    missing.Described.push_back(static_cast<int32_t>(NumberOf(LowerCaseW(name))));
+    missing.Described.push_back(static_cast<int32_t>(*text));
+  }
+  if (!missing.Described.empty()) Remember(doc, std::move(missing));
+}
+
+std::vector<int32_t> RecallMissingTexts(const TDocEditing& doc) {
+  std::vector<int32_t> described;  // the last ones first
+  for (int i = doc.UndoIndex; i >= 0; i--) {
+    const auto missing = RecallFrom<TMissingTexts>(*doc.UndoSteps[static_cast<size_t>(i)]);
+    if (missing) described.insert(described.end(), missing->Described.begin(), missing->Described.end());
+  }
+  return described;
+}
+
+bool IsOtherText(const std::vector<int32_t>& missing, const std::u16string& name, TDocModel& copy,
+                 const TField& bookmark) {
+  const std::optional<uint32_t> text = FindText(missing, name);
+  return text && *text != NumberOfText(copy, bookmark);
 }

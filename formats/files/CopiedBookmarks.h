@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+class TDocEditing;
 class TDocModel;
 class TCompoundFragment;
 class TField;
@@ -23,3 +24,12 @@ std::map<std::u16string, int> FindNamesakes(const std::vector<int32_t>& describe
 
 // What a reference of that name led to has come here earlier, and was given another name; null if it hasn't.
 const TField* FindUnderOtherName(const std::vector<int32_t>& described, const std::u16string& name, TDocModel& doc);
+
+std::u16string GetTargetName(const TField& field);  // the bookmark to which a reference or a link leads; or nothing
+
+// References come without the text to which they lead. The history knows what that says: another text, with a bookmark
+// of the same name, doesn't take its place.
+void RememberMissingTexts(TDocEditing& doc, TDocModel& copy, const std::vector<int32_t>& described);
+std::vector<int32_t> RecallMissingTexts(const TDocEditing& doc);  // described as above
+bool IsOtherText(const std::vector<int32_t>& missing, const std::u16string& name, TDocModel& copy,
+                 const TField& bookmark);

@@ -20,6 +20,8 @@
 #include "editing/text/PictureRoom.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
+#include "formats/files/CopiedBookmarks.h"
+#include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Companions.h"
 #include "formats/paste/CopiedSections.h"
@@ -370,6 +372,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const TComingText text = content_.Describe(content);
   const TCharFormat typed = GetTypedFormat(doc_);
   const TReplacedBookmarks bookmarks(doc_);
+  RememberMissingTexts(doc_, content, ReadCopyLabel(data.Data).Bookmarks);
   TSeat seat = delivery.ComesBack ? TSeat{.AsItWas = true} : TakeSeat(doc_, text, content.IsInTable(0), delivery);
   if (seat.IsWords && text.HasMark) TakeMark(content);
   if (data.LeavesLine && text.HasMark) seat.TakesMark = false;

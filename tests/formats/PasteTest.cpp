@@ -476,6 +476,28 @@ TEST(Paste, AReferenceThatComesLaterFollowsItsTextToItsNewName) {
   EXPECT_EQ(doc.GetText(doc.GetFieldRange(*target)), u"Le moulin");
 }
 
+TEST(Paste, AReferenceThatComesFirstWaitsForItsOwnText) {
+  TDoc source, other, doc;
+  const auto load = [](TDoc& text, const std::string& title) {
+    return text.LoadBytes(R"({\rtf1 voir {\field{\*\fldinst PAGEREF _Ref100}{\fldrslt 1}}\par{\*\bkmkstart _Ref100})" +
+                          title + R"({\*\bkmkend _Ref100}\par})");
+  };
+  ASSERT_TRUE(load(source, "Cantine") && load(other, "Lavoir"));
+  const auto bring = [&](TDoc& from, int first, int last) {
+    from.Select({{first, 0}, from.GetParEndPos(last)});
+    doc.SetCaretAt(1, 0);  // in front of what came before
+    return Paste(doc, CopySelection(from));
+  };
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 Rapport\par\par})"));
+  ASSERT_TRUE(bring(source, 0, 0) && bring(other, 0, 1) && bring(source, 1, 1));
+  std::u16string targets;
+  for (const TField* field : doc.CollectFields(doc.GetDocumentRange(), fkField, ftPageRef)) {
+    const TField* target = doc.FindBookmark(ParseBookmarkRefField(field->Code).Bookmark);
+    targets += target ? doc.GetText(doc.GetFieldRange(*target)) + u" " : u"- ";
+  }
+  EXPECT_EQ(WideToUtf8(targets), "Lavoir Cantine ");
+}
+
 TEST(Paste, TheNameOfABookmarkComesOnceWithTheTextOverWhichItIsPasted) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 {\\*\\bkmkstart ici}un{\\*\\bkmkend ici}\\par deux\\par}"));
