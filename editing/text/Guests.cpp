@@ -1,7 +1,6 @@
 #include "editing/text/Guests.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
@@ -15,13 +14,8 @@ struct TGuest {
 };
 
 const TSection* RecallHome(const TDocEditing& doc, const TSection& section) {
-  for (int i = doc.UndoIndex; i >= 0; i--) {
-    for (const auto& step : doc.UndoSteps[static_cast<size_t>(i)]->Steps | std::views::reverse) {
-      const auto* guest = dynamic_cast<const TMemory<TGuest>*>(step.get());
-      if (guest && guest->Value.Section == &section) return guest->Value.Home;
-    }
-  }
-  return nullptr;
+  const auto* guest = FindMemory<TGuest>(doc, [&](const TGuest& each) { return each.Section == &section; });
+  return guest ? guest->Home : nullptr;
 }
 
 }  // namespace

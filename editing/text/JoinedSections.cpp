@@ -4,6 +4,7 @@
 
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/Guests.h"
@@ -25,21 +26,14 @@ bool EndsForOthers(const TDocEditing& doc, const TSection& section) {
   return doc.Pars[section.LastPar]->Has(pfEndsForOthers);
 }
 
-int32_t GetHighestLevel(const TDocEditing& doc, const TSection& section) {
-  int32_t level = BodyText;
-  for (int par = section.FirstPar; par <= section.LastPar; par++)
-    level = std::min(level, doc.Pars[par]->Format[ppOutlineLevel]);
-  return level;
-}
-
 // A chapter runs on behind a sheet with other pages: the section in which it stood before that. Null: none does.
 const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
   if (section.Index < 2 || section.FirstPar > section.LastPar) return nullptr;
   const auto at = doc.Sections.begin() + section.Index;
   const TSection &sheet = **(at - 1), &before = **(at - 2);
-  const int32_t chapter = GetHighestLevel(doc, before);
-  const bool runsOn =
-      chapter < GetHighestLevel(doc, sheet) && chapter < doc.Pars[section.FirstPar]->Format[ppOutlineLevel];
+  const int32_t chapter = GetHighestLevel(doc, before.FirstPar, before.LastPar);
+  const bool runsOn = chapter < GetHighestLevel(doc, sheet.FirstPar, sheet.LastPar) &&
+                      chapter < doc.Pars[section.FirstPar]->Format[ppOutlineLevel];
   return runsOn && LookAlike(doc, before, section) && !LookAlike(doc, sheet, section) ? &before : nullptr;
 }
 

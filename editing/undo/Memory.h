@@ -36,3 +36,16 @@ std::optional<T> Recall(const TDocEditing& doc) {
   const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
   return last.CaretAfter == doc.Caret ? RecallFrom<T>(last) : std::nullopt;
 }
+
+// Of all that the history still holds, wherever the caret is, the last one that is meant; null for none.
+template <class T>
+const T* FindMemory(const TDocEditing& doc, const auto& isMeant) {
+  for (int i = doc.UndoIndex; i >= 0; i--) {
+    const auto& steps = doc.UndoSteps[static_cast<size_t>(i)]->Steps;
+    for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
+      const auto* memory = dynamic_cast<const TMemory<T>*>(step->get());
+      if (memory && isMeant(memory->Value)) return &memory->Value;
+    }
+  }
+  return nullptr;
+}

@@ -111,10 +111,10 @@ void RememberMissingTexts(TDocEditing& doc, TDocModel& copy, const std::vector<i
 
 std::vector<int32_t> RecallMissingTexts(const TDocEditing& doc) {
   std::vector<int32_t> described;  // the last ones first
-  for (int i = doc.UndoIndex; i >= 0; i--) {
-    const auto missing = RecallFrom<TMissingTexts>(*doc.UndoSteps[static_cast<size_t>(i)]);
-    if (missing) described.insert(described.end(), missing->Described.begin(), missing->Described.end());
-  }
+  FindMemory<TMissingTexts>(doc, [&](const TMissingTexts& missing) {
+    described.insert(described.end(), missing.Described.begin(), missing.Described.end());
+    return false;
+  });
   return described;
 }
 

@@ -306,7 +306,7 @@ bool TAdoption::LeavesNumber(const TPar& par) { return IsStyledHeading(par) && L
 
 // The level of an item at the place that was given another one than its style has; else -1. Where the style of the copy
 // has no list, its outermost items are those of the style here.
-int TAdoption::FindLevelByHand(const TPar& par) const {
+int TAdoption::FindLevelByHand(const TPar& par) {
   const TParFormat& copied = par.Format;
   const int inCopy = copied[ppStyle];
   if (inCopy < 0 || inCopy >= copy_.Styles.Count()) return -1;
@@ -314,13 +314,16 @@ int TAdoption::FindLevelByHand(const TPar& par) const {
   const int place = std::max(0, doc_.Styles[FindOwnStyle(copied)]->ParFormat[ppListLevel]);
   if (style.HasList() || place == 0)
     return style.ParFormat[ppListLevel] != copied[ppListLevel] ? copied[ppListLevel] : -1;
-  int outermost = copied[ppListLevel];
-  for (int index = 0; index < copy_.Pars.Count(); index++) {
-    const TParFormat& other = copy_.Pars[index]->Format;
-    if (other[ppStyle] == inCopy && other[ppList] == copied[ppList])
-      outermost = std::min(outermost, other[ppListLevel]);
+  if (!outermost_) {
+    outermost_.emplace();
+    for (int index = 0; index < copy_.Pars.Count(); index++) {
+      const TParFormat& item = copy_.Pars[index]->Format;
+      int& level = outermost_->try_emplace({item[ppStyle], item[ppList]}, item[ppListLevel]).first->second;
+      level = std::min(level, item[ppListLevel]);
+    }
   }
-  return place + copied[ppListLevel] - outermost;
+  const auto outermost = outermost_->find({inCopy, copied[ppList]});
+  return place + copied[ppListLevel] - (outermost == outermost_->end() ? copied[ppListLevel] : outermost->second);
 }
 
 TParFormat TAdoption::AdoptFormat(const TPar& par) {

@@ -60,7 +60,7 @@ class TAdoption {
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
   const TStyle* FindNumberedStyle(const TParFormat& copied) const;
-  int FindLevelByHand(const TPar& par) const;
+  int FindLevelByHand(const TPar& par);
   void JoinOuterItems();
   int32_t CopyListOf(const TParFormat& place, const TParFormat& copied);
   void BeginPartsAnew(const TPar& outer, int32_t list);
@@ -79,8 +79,9 @@ class TAdoption {
   const TListOrigin origin_;
   // Of lists of the copy, the first level that has no numbers here; once somebody asks.
   std::optional<std::map<const TAutoList*, int>> plainLevels_;
-  using TLevelOfList = std::pair<int32_t, int>;  // of the copy
-  std::map<TLevelOfList, TPlaceInList> joined_;  // and became one of a list of the document
+  std::optional<std::map<std::pair<int, int32_t>, int>> outermost_;  // levels in the copy, by style and list
+  using TLevelOfList = std::pair<int32_t, int>;                      // of the copy
+  std::map<TLevelOfList, TPlaceInList> joined_;                      // and became one of a list of the document
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last
   std::map<const TAutoList*, TLevelOfList> firstItems_;              // with which those began

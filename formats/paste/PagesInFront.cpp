@@ -14,11 +14,8 @@ struct TFront {
 };
 
 const TSection* RecallFront(const TDocEditing& doc, const TSection& last) {
-  for (int i = doc.UndoIndex; i >= 0; i--) {
-    const std::optional<TFront> known = RecallFrom<TFront>(*doc.UndoSteps[static_cast<size_t>(i)]);
-    if (known && known->Last == &last) return known->Front;
-  }
-  return nullptr;
+  const auto* known = FindMemory<TFront>(doc, [&](const TFront& each) { return each.Last == &last; });
+  return known ? known->Front : nullptr;
 }
 
 bool IsWide(TDocModel& doc, const TSection& section) {
