@@ -94,7 +94,9 @@ void EndTables(std::vector<TFormatRun>& runs, const TPar& par) {
   for (auto run = mark; run != runs.end(); ++run) {
     const int next = par.GetIndex() + 1;
     const bool endsSection = next < par.Doc->Pars.Count() && par.Doc->Pars[next]->EndsWithMark(scSectionBreak);
-    if (!IsTable(FieldOf(run->Item, tkFieldEnd)) || !(endsSection || BeginsWithTable(*par.Doc, next))) continue;
+    const TField* ended = FieldOf(run->Item, tkFieldEnd);
+    if (ended && ended->IsField(ftHyperlink)) break;  // it holds the mark, and the table holds it
+    if (!IsTable(ended) || !(endsSection || BeginsWithTable(*par.Doc, next))) continue;
     std::rotate(mark++, run, run + 1);
   }
 }
