@@ -129,6 +129,22 @@ void InsertHyperlink(TDocEditing& doc, std::u16string_view code, std::u16string_
   LeaveCaretAt(doc, doc.Caret);
 }
 
+void PartLink(TDocEditing& doc, TField& link, const std::set<int>& heads) {
+  const TFragment range = doc.GetFieldRange(link);
+  std::vector<TFragment> parts{range};
+  for (const int head : heads) {
+    if (head <= parts.back().Start.Par || TDocPos{head, 0} >= range.End) continue;
+    parts.back().End = {head - 1, doc.GetParLength(head - 1) - 1};
+    parts.push_back({{head, 0}, range.End});
+  }
+  if (parts.size() == 1) return;
+  const std::u16string code = link.Code;
+  doc.DeleteField(link);
+  for (size_t i = parts.size(); i-- > 0;) {
+    if (parts[i].Start < parts[i].End) doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), parts[i]);
+  }
+}
+
 // The text stays, and looks like what stands beside it; another link doesn't count.
 void RemoveHyperlink(TDocEditing& doc, TField& link) {
   const TFragment range = doc.GetFieldRange(link);

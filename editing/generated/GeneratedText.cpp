@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/FieldTypes.h"
+#include "editing/fields/Hyperlinks.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
@@ -85,6 +86,10 @@ void PutGeneratedText(TDocEditing& doc, int par, TParList&& pars, const TField& 
     const int first = pars.Count() > 1 && pars[0]->EndsWithMark(scSectionBreak);
     if (doc.Pars[range.Start.Par + endsSection]->Format[ppPageBreakBefore] == 1)
       pars[first]->Format.Set(ppPageBreakBefore, 1);
+  }
+  if (!old) {
+    for (TField* link : doc.CollectFields(MakeParFragment(par, 0, 1), fkField, ftHyperlink))
+      PartLink(doc, *link, {par});
   }
   pars[0]->Content.InsertTag(0, tkFieldBegin, field.Handle());
   pars.Last()->Content.AddTag(tkFieldEnd, field.Handle());

@@ -5,6 +5,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/Hyperlinks.h"
 #include "editing/fields/NamesInFields.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
@@ -30,26 +31,13 @@ static void ShortenBookmark(TDocEditing& doc, TField& bookmark, const std::vecto
   doc.InsertFieldMarks(bookmark, {range.Start, {first->Last, doc.GetParLength(first->Last) - 1}});
 }
 
-// A link over paragraphs that part becomes several: it would reach over what comes between them, and into other links.
 static void PartLinks(TDocEditing& doc, const std::vector<TParBlock>& blocks, int from, int to) {
+  std::set<int> heads{to + 1};
+  for (const TParBlock& pars : blocks) heads.insert(pars.First);
   const TFragment all{{from, 0}, {to, doc.GetParLength(to) - 1}};
   for (TField* link : doc.CollectFields(TFragment{{from, 0}, doc.GetParEndPos(to)}, fkField, ftHyperlink)) {
     const TFragment range = doc.GetFieldRange(*link);
-    if (range.Start.Par == range.End.Par || (range.Start <= all.Start && range.End >= all.End)) continue;
-    std::vector<TFragment> parts{range};
-    std::set<int> edges{to + 1};
-    for (const TParBlock& pars : blocks) edges.insert(pars.First);
-    for (const int edge : edges) {
-      if (edge <= parts.back().Start.Par || TDocPos{edge, 0} >= range.End) continue;
-      parts.back().End = {edge - 1, doc.GetParLength(edge - 1) - 1};
-      parts.push_back({{edge, 0}, range.End});
-    }
-    if (parts.size() == 1) continue;
-    const std::u16string code = link->Code;
-    doc.DeleteField(*link);
-    for (size_t i = parts.size(); i-- > 0;) {
-      if (parts[i].Start < parts[i].End) doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, code), parts[i]);
-    }
+    if (range.Start > all.Start || range.End < all.End) PartLink(doc, *link, heads);
   }
 }
 

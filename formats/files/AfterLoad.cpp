@@ -155,7 +155,9 @@ void GiveIndexesTheirBreaks(TDocFiles& doc) {
     TField& index = *doc.Fields[i];
     if (!index.IsField(ftIndex) || ParseIndexField(index.Code).Columns <= 0) continue;
     const auto [start, end] = doc.GetFieldRange(index);
-    const bool isInFront = end == doc.GetParEndPos(end.Par) && end.Par < doc.GetStoryEnd(stMainText);
+    const int32_t left = doc.GetParLength(end.Par) - end.Offset;  // its last mark may not be in it
+    const bool isInFront = (left == 0 || (left == 1 && doc.Pars[end.Par]->EndsWithMark(scParEnd))) &&
+                           end.Par < doc.GetStoryEnd(stMainText);
     const TDocPos mark = isInFront ? TDocPos{end.Par + 1, 0} : end;  // that of an empty paragraph
     if (start.Par == 0 || start.Offset > 0 || mark.Offset != doc.GetParLength(mark.Par) - 1) continue;
     TPar &before = *doc.Pars[start.Par - 1], &last = *doc.Pars[mark.Par];

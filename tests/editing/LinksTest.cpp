@@ -230,6 +230,26 @@ TEST(Hyperlinks, EndBehindTheirBeginningWhereATableOfContentsEndsInFrontOfNewTex
   EXPECT_EQ(FindFault(doc), "");
 }
 
+TEST(Hyperlinks, HoldTheMarkBehindATableOfContentsAlsoInFrontOfASection) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Par(u"T").SectionBreak(sbNextPage).Par(u"suite");
+  doc.InsertFieldMarks(*doc.NewField(fkField, ftToc, u"TOC"), {{0, 0}, {0, 2}});
+  doc.InsertFieldMarks(*doc.NewField(fkField, ftHyperlink, u"HYPERLINK \"a.fr\""), {{0, 0}, {0, 2}}, doc.LastMark, 0);
+  EXPECT_EQ(FindLoss(doc), "");
+}
+
+TEST(Hyperlinks, EndInFrontOfAnIndexThatComesIntoThemAndGoOnBehindIt) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Field(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"", u"a.fr").Par();
+  doc.SetCaretAt(0, 3, INT32_MAX, cfClearSelection);
+  InsertIndex(doc, u"INDEX \\c 2");
+  const TFragment whole{{0, 0}, doc.GetParEndPos(doc.GetStoryEnd(stMainText))};
+  EXPECT_EQ(doc.CollectFields(whole, fkField, ftHyperlink).Count(), 2);
+  EXPECT_EQ(FindLoss(doc), "");
+}
+
 TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {
   for (const int32_t removed : {0, 2}) {
     for (const char16_t* rest : {u"", u" suite"}) {
