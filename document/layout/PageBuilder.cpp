@@ -264,7 +264,8 @@ void TPageBuilder::FinishArea(TBox& area, TAnswer answer) {
   const bool draft = doc_.IsDraft();
   const bool cropped = (ViewOptions.Flags & voHideWhiteSpace) && !doc_.PrintPreview && !doc_.IsLayoutComplete();
   int32_t granted;
-  if (answer == TAnswer::Complete && !draft && !cropped) page_.RequestHeight(&area, page_.Height(), true, granted);
+  const bool fillsPage = answer == TAnswer::Complete || HasNotesAtFoot();
+  if (fillsPage && !draft && !cropped) page_.RequestHeight(&area, page_.Height(), true, granted);
   for (TBox* column : area) {
     column->SetBottom(column->Bounds.top + area.Height());
     if (draft)
@@ -370,6 +371,17 @@ bool TPageBuilder::MustWaitForSide(int32_t breakKind) const {
   return !IsBlank(before) && breakKind == (IsLeftPage(before) ? sbEvenPage : sbOddPage);
 }
 
+namespace {
+
+// It begins with a mere break, or is the empty end of the text: that shows nothing, and needs no room below notes.
+bool EndsPageAtOnce(const TPar& par) {
+  const TSection* section = par.Length() == 1 ? par.GetSectionBreak() : nullptr;
+  return par.GetChar(0) == scPageBreak || (section && section->Format.BreakKind != sbContinuous) ||
+         (par.Length() == 1 && EndsColumns(par));
+}
+
+}  // namespace
+
 // Whether another section may continue below.
 TPageBuilder::TAnswer TPageBuilder::EndOfArea(const TBox& area, bool sectionEnds) {
   section_->EndsPageForFootnotes = false;
@@ -380,7 +392,7 @@ TPageBuilder::TAnswer TPageBuilder::EndOfArea(const TBox& area, bool sectionEnds
   const auto& lines = doc_.Pars[section_->LastPar]->Lines;
   if (section_->LastPar >= doc_.GetStoryEnd(stMainText) || (!lines.IsEmpty() && lines.Last()->Has(lfBreakBeforeMark)))
     return TAnswer::Complete;
-  section_->EndsPageForFootnotes = section_->FootnoteOptions.Position == npPageBottom && PageHasSectionFootnote();
+  section_->EndsPageForFootnotes = HasNotesAtFoot() && !EndsPageAtOnce(*doc_.Pars[section_->LastPar + 1]);
   return section_->EndsPageForFootnotes ? TAnswer::Complete : TAnswer::Continues;
 }
 
@@ -542,7 +554,8 @@ void TPageBuilder::CollectSectionEndnotes() {
   }
 }
 
-bool TPageBuilder::PageHasSectionFootnote() {
+bool TPageBuilder::HasNotesAtFoot() const {
+  if (section_->FootnoteOptions.Position != npPageBottom) return false;
   TList<TLine*> lines;
   page_.CollectLines(StorySet(stFootnotes), lines);
   return std::any_of(lines.begin(), lines.end(), [&](const TLine* line) {

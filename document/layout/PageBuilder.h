@@ -60,7 +60,7 @@ class TPageBuilder {
   void CollectSectionEndnotes();
   std::unique_ptr<TCompoundFragment> RemainingNotes(TStory story);
   bool HasNotesPending() const { return page_.Footnotes || page_.Endnotes; }
-  bool PageHasSectionFootnote();
+  bool HasNotesAtFoot() const;  // of this section
   bool MustWaitForSide(int32_t breakKind) const;
   TAnswer EndOfArea(const TBox& area, bool sectionEnds);
 

@@ -309,6 +309,20 @@ TEST(Pages, ColumnsAboveNotesAreBalanced) {
   }
 }
 
+TEST(Pages, AMereBreakBehindColumnsWithANoteStaysOnTheirPage) {
+  for (const bool section : {false, true}) {
+    TDocLayout doc;
+    doc.Sections[0]->Format.ColumnCount = 2;
+    TDocBuilder b(doc);
+    b.Text(u"Appel").Note(u"Note").Par().Par(u"Ligne").SectionBreak(sbContinuous, u"Ligne");
+    doc.Sections[1]->Format.ColumnCount = 1;
+    section ? b.SectionBreak(sbNextPage) : b.Special(scPageBreak).Par();
+    b.Par(u"Suite");
+    EXPECT_EQ(ColumnsPerPage(doc), (std::vector<std::string>{"2+1 1 1", "1"})) << section;
+    EXPECT_GT((*doc.Pages[0])[0]->Bounds.bottom, doc.Pages[0]->Height() - 1500);
+  }
+}
+
 TEST(Pages, NoLineStandsAloneWhereAFootnoteFillsThePage) {
   for (const auto& [before, expected] : {std::pair{5, Counts{44, 5}}, {65, Counts{47, 2}}}) {
     TDocLayout doc;

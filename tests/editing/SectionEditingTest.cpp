@@ -984,23 +984,27 @@ TEST(SectionEditing, UndoingPropertiesKeepsTheAutomaticOnes) {
   EXPECT_EQ(doc.Props.Auto.Revision, 4);
 }
 
+// They fill the page, or have a footnote at its foot.
 TEST(SectionEditing, OnlyTextBelowFullColumnsBeginsAPage) {
-  TTestDoc doc;
-  doc.Sections[0]->Format.ColumnCount = 2;
-  TDocBuilder builder(doc);
-  builder.Pars(99, u"Ligne").SectionBreak(sbContinuous, u"Ligne");
-  doc.Sections[1]->Format.ColumnCount = 1;
-  builder.Par();
-  const auto countPages = [&] {
-    doc.PaginateAll();
-    return doc.PageCount();
-  };
-  EXPECT_EQ(countPages(), 1);
-  doc.SetCaretAt(100, 0);
-  doc.Do.TypeText(u"a");
-  EXPECT_EQ(countPages(), 2);
-  doc.Undo();
-  EXPECT_EQ(countPages(), 1);
+  for (const bool note : {false, true}) {
+    TTestDoc doc;
+    doc.Sections[0]->Format.ColumnCount = 2;
+    TDocBuilder builder(doc);
+    if (note) builder.Text(u"Appel").Note(u"Note").Par();
+    builder.Pars(note ? 3 : 99, u"Ligne").SectionBreak(sbContinuous, u"Ligne");
+    doc.Sections[1]->Format.ColumnCount = 1;
+    builder.Par();
+    const auto countPages = [&] {
+      doc.PaginateAll();
+      return doc.PageCount();
+    };
+    EXPECT_EQ(countPages(), 1) << note;
+    doc.SetCaretAt(note ? 5 : 100, 0);
+    doc.Do.TypeText(u"a");
+    EXPECT_EQ(countPages(), 2) << note;
+    doc.Undo();
+    EXPECT_EQ(countPages(), 1) << note;
+  }
 }
 
 // Its file says no level: the style does, but not where the break stands alone.
