@@ -439,11 +439,18 @@ bool DifferOnlyInHeaders(const TSection& a, const TSection& b) {
   settings.Format.BreakKind = b.Format.BreakKind;
   settings.PageNumberStart = b.PageNumberStart;
   settings.PageSetup.TitlePage &= b.PageSetup.TitlePage;  // the title stays in front
+  settings.PageSetup.HeaderDistance = b.PageSetup.HeaderDistance;
+  settings.PageSetup.FooterDistance = b.PageSetup.FooterDistance;
   return settings == b;
 }
 
 bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
   if (!DifferOnlyInHeaders(a, b)) return false;
+  // How far from the edge they stand means nothing where there are none: programs write anything there.
+  for (const bool footers : {false, true}) {
+    const auto distance = footers ? &TPageSetup::FooterDistance : &TPageSetup::HeaderDistance;
+    if (a.PageSetup.*distance != b.PageSetup.*distance && !ShowsNone(doc, a, footers)) return false;
+  }
   return std::ranges::equal(ShownHeaders(doc, a), ShownHeaders(doc, b), [&](const TField* one, const TField* other) {
     return one == other || GetHeaderLook(doc, one) == GetHeaderLook(doc, other);
   });

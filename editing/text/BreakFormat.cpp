@@ -99,21 +99,16 @@ void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind) {
   const int added = par + 1;
   TSection& next = *doc.GetSection(added);
   TPageSetup pages = GetPagesOf(doc, columns);  // on which the break stands
-  const bool samePages = next.PageSetup == pages && next.PageNumberStart < 0;
   pages.TitlePage = 0;
   InsertEmptyPar(doc, added);
-  if (kind == sbNextPage && samePages) {
-    BeginWithPageBreak(doc, added);
-  } else {
-    const TSectionSettings settings = next;
-    TSection& section = *NewSectionBefore(doc, added, kind);
-    section.AssignFormat(columns);
-    section.PageSetup = pages;
-    section.Format = {.BreakKind = kind};
-    section.PageNumberStart = -1;
-    ReplaceEndMark(doc, added, tkSectionBreak, section.Handle());
-    doc.SetSectionSettings(next, settings);
-  }
+  const TSectionSettings settings = next;
+  TSection& section = *NewSectionBefore(doc, added, kind);
+  section.AssignFormat(columns);
+  section.PageSetup = pages;
+  section.Format = {.BreakKind = kind};
+  section.PageNumberStart = -1;
+  ReplaceEndMark(doc, added, tkSectionBreak, section.Handle());
+  doc.SetSectionSettings(next, settings);
   doc.Caret = caret;
   doc.GetPostActions().Caret = asked;
 }

@@ -689,6 +689,15 @@ TEST_F(HeadingsTest, ChaptersWithHeadersOfTheirOwnKeepTheirPagesWhateverComesInF
   }
 }
 
+TEST_F(HeadingsTest, WhereHeadersWouldStandMakesNoOtherPagesWhereThereAreNone) {
+  WriteWithLooks(u"1aS1US1c1d");
+  TDocBuilder(Doc).HeaderFooter(hsHeader, u"");
+  Doc.Sections[2]->PageSetup.HeaderDistance = 0;
+  Choose({2}).MoveBefore(1);
+  EXPECT_EQ(Sections(), u"1aSP1c|1US|1d");
+  EXPECT_EQ(HeaderOf(2), "");
+}
+
 // Three chapters in columns, and two sections of one each, alike or with headers of their own.
 struct TGuestCase {
   const char16_t* Text;

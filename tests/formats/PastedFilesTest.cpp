@@ -237,6 +237,21 @@ TEST(Paste, PagesWithoutHeadersShowThoseOfThePlaceAsFarFromTheEdge) {
   EXPECT_EQ(std::tuple(turned.Landscape, turned.HeaderDistance, turned.FooterDistance), std::tuple(1, 700, 600));
 }
 
+TEST(Paste, PagesBehindColumnsHaveTheirOwnDistanceFromTheEdge) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");
+  SaveFileBytes(name,
+                R"({\rtf1\headery700{\header D\par}\pagebb d\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\par})");
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1\headery0 c\sect\sectd\headery0\sbknone\cols2 x\sect\sectd\headery0\sbknone\par})"));
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+  DeleteFileW(name);
+  const int letter = doc.GetStoryEnd(stMainText) - 1;
+  EXPECT_EQ(doc.Pars[letter]->GetChar(0), u'd');
+  EXPECT_EQ(doc.GetPageSetupSection(letter)->PageSetup.HeaderDistance, 700);
+}
+
 TEST(Paste, AWidePageLeavesNoBreaksWhereItHasBeen) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par b\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11905 w\sect\sectd c\par})"));
