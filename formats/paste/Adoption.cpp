@@ -11,6 +11,7 @@
 #include "formats/LoadContext.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -23,16 +24,29 @@ const TAutoList& ListOf(const TParFormat& format) {
   return *TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
 }
 
+bool IsPartOfWord(char16_t c) {
+  return c >= TAutoList::LevelCount && !BlankChars.Contains(c) &&
+         std::u16string_view(u".()[]").find(c) == std::u16string_view::npos;
+}
+
 // What a number says beside itself: "Article 1", "§ 1", "1-1".
 std::u16string WordsOfNumber(const TParFormat& format) {
   std::u16string text = ListOf(format).Level(format[ppListLevel]).NumberText;
   const auto isLevel = [](char16_t c) { return c < TAutoList::LevelCount; };
   text.erase(std::ranges::find_if(text.rbegin(), text.rend(), isLevel).base(), text.end());  // "Article 1 :"
-  std::erase_if(text, [](char16_t c) {
-    return c < TAutoList::LevelCount || BlankChars.Contains(c) ||
-           std::u16string_view(u".()[]").find(c) != std::u16string_view::npos;
-  });
+  std::erase_if(text, [](char16_t c) { return !IsPartOfWord(c); });
   return text;
+}
+
+// Whether a number has words that its heading doesn't begin with itself: "Lot 1 – Toiture" says enough.
+bool NumberSaysMore(const TPar& heading) {
+  const std::u16string words = LowerCaseW(WordsOfNumber(heading.Format));
+  size_t said = 0;
+  for (const char16_t c : LowerCaseW(heading.GetText())) {
+    if (said == words.size()) return !words.empty() && IsCharAlphaW(c);
+    if (IsPartOfWord(c) && c != words[said++]) return true;
+  }
+  return true;
 }
 
 // What styles of the copy took from a base that says something else at the place, they say themselves.
@@ -215,8 +229,9 @@ static void CountAsStyle(TParFormat& format, const TStyle& style) {
 }
 
 // A paragraph whose style has numbers at the place counts with the others there, also where the copy had none; one
-// without by hand stays so, and an empty line, which would show nothing else.
+// without by hand stays so, and an empty line, which would show nothing else. The clip notes only hand on what comes.
 void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) {
+  if (doc_.StateFlags[sfClipNotesDoc]) return;
   const TParFormat& copied = par.Format;
   const int atPlace = format[ppStyle], inCopy = copied[ppStyle];
   if (par.Length() == (HasEnd(par) ? 1 : 0)) return;
@@ -291,7 +306,7 @@ bool TAdoption::LosesHeadings(const TPar& par) {
       int& first = plainLevels_->try_emplace(list, TAutoList::LevelCount).first->second;
       if (IsStyledHeading(item)) {
         headings.insert({list, level});
-        if (!WordsOfNumber(item.Format).empty()) first = -1;
+        if (NumberSaysMore(item)) first = -1;
         if (plain.contains(FindOwnStyle(item.Format))) first = std::min(first, level);
       } else if (std::ranges::any_of(list->Level(level).NumberText, showsHeading)) {
         first = -1;

@@ -54,14 +54,16 @@ TEST(Paste, NumbersOfAStyleStayBehindWhereItsHeadingsHaveNone) {
   const std::string byHand = list + R"({\s1 heading 1;}}\s1\ls1\fi-400\li400 x\par\pard y\par})";
   std::string withWord = byStyle;
   withWord.replace(withWord.find(R"(\'02\'00.)"), 9, R"(\'03\'a7 \'00)");
+  std::string saidAnyway = withWord;
+  saidAnyway.replace(saidAnyway.find(R"(x\par)"), 1, R"(\'a7 2 x)");
   const std::string sheet = R"({\rtf1{\stylesheet{Normal;}{\s1\li100 heading 1;}})", used = R"(\s1\li100 a\par\pard )";
   const struct {
     std::string Target, Source;
     bool Replaces, HasNumber;
   } cases[] = {
-      {sheet + used, byStyle, false, false},       {sheet + used, byHand, false, true},
-      {sheet + used, withWord, false, true},       {sheet + used, byStyle, true, true},  // the only heading
-      {sheet + R"(a\par )", byStyle, false, true},
+      {sheet + used, byStyle, false, false},    {sheet + used, byHand, false, true},
+      {sheet + used, withWord, false, true},    {sheet + used, byStyle, true, true},  // the only heading
+      {sheet + used, saidAnyway, false, false}, {sheet + R"(a\par )", byStyle, false, true},
   };
   for (const auto& [target, source, replaces, hasNumber] : cases) {
     TDoc doc;
@@ -73,6 +75,19 @@ TEST(Paste, NumbersOfAStyleStayBehindWhereItsHeadingsHaveNone) {
     EXPECT_EQ(heading.GetList() != nullptr, hasNumber) << target << source;
     EXPECT_EQ(heading.Format[ppLeftIndent], hasNumber ? 400 : 100) << target << source;
   }
+}
+
+TEST(Paste, TheClipNotesNumberNoHeadingThatHasNone) {
+  TDoc notes;
+  notes.StateFlags.set(sfClipNotesDoc);
+  ASSERT_TRUE(notes.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'01\'00;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\ls1 heading 1;}}\s1\ls1 a\par\pard b\par})"));
+  notes.SetCaretAt(1, 0);
+  ASSERT_TRUE(
+      Paste(notes, TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 c\par\pard d\par})")));
+  EXPECT_EQ(Outline(notes), "a¶c¶d¶b¶");
+  EXPECT_FALSE(notes.Pars[1]->GetList());
 }
 
 // "Chapitre 1" and its 1.1, where the headings of one or both styles have no numbers.
