@@ -481,10 +481,13 @@ static TPastedLists CountedFromEnd(TDocEditing& doc, const TPastedLists& came) {
   return {came.Lists, GetArea(doc).End.Par - came.First, came.Count};
 }
 
-// A step doesn't become a bullet, nor the other way round.
+static bool IsPartOfStep(const TAutoList& list, int level) { return level > 0 && list.IsNumberedLevel(level - 1); }
+
+// A step doesn't become a bullet, nor the other way round; the parts of steps may be either.
 static bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, int ownLevel) {
   return level >= 0 && level < (list.SingleLevel ? 1 : TAutoList::LevelCount) && ShowsNumbers(list, level) &&
-         list.IsBulletLevel(level) == own.IsBulletLevel(ownLevel);
+         (list.IsBulletLevel(level) == own.IsBulletLevel(ownLevel) ||
+          (IsPartOfStep(list, level) && IsPartOfStep(own, ownLevel)));
 }
 
 void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInList& item) {
@@ -509,20 +512,40 @@ void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInL
   }
 }
 
+// Between two steps. "a)" behind "1." may be a part of that, and "Exercice 3" counts for itself.
+static int FindLevelOfStep(const TPar& above, const TPar& item, const TPar& below) {
+  if (KindOf(below) != mkItem || below.GetList() != above.GetList()) return -1;
+  const auto [low, high] = std::minmax({LevelOf(above), LevelOf(below)});
+  const int level = std::clamp(LevelOf(item), low, high);
+  const TListLevel &own = item.GetList()->Level(LevelOf(item)), &there = above.GetList()->Level(level);
+  return own.NumberStyle == there.NumberStyle && HasWords(own) == HasWords(there) ? level : -1;
+}
+
+// Behind a step or one of its parts, if its list has parts there and no item of the kind that comes.
+static int FindLevelOfPart(const TDocEditing& doc, const TFragment& story, const TPar& above, const TPar& item) {
+  const int own = LevelOf(item), level = std::min(own, LevelOf(above) + 1);
+  const TAutoList& list = *above.GetList();
+  if (!IsPartOfStep(*item.GetList(), own) || !IsPartOfStep(list, level)) return -1;
+  bool isUsed = false;
+  for (const int par : doc.CollectListParagraphs(list, story.Start.Par, story.End.Par)) {
+    const int other = LevelOf(*doc.Pars[par]);
+    if (LookAlike(*item.GetList(), own, list, other)) return -1;
+    isUsed |= other == level;
+  }
+  return isUsed ? level : -1;
+}
+
 TPlaceInList FindPlaceBetweenItems(TDocEditing& doc, const TPastedLists& came) {
   const TFragment story = GetArea(doc);
-  const int first = came.First, next = first + came.Count;
-  if (came.Count == 0 || first <= story.Start.Par || next > doc.GetAreaEnd(first)) return {};
-  const TPar &above = *doc.Pars[first - 1], &item = *doc.Pars[first], &below = *doc.Pars[next];
+  const int first = came.First, next = first + came.Count, end = doc.GetAreaEnd(first);
+  if (came.Count == 0 || first <= story.Start.Par || next > end + 1) return {};
+  const TPar &above = *doc.Pars[first - 1], &item = *doc.Pars[first];
   TAutoList* const list = above.GetList();
-  const auto isStep = [](const TPar& par) { return KindOf(par) == mkItem; };
-  if (!isStep(above) || !isStep(item) || !isStep(below) || below.GetList() != list || item.GetList() == list) return {};
-  const auto [low, high] = std::minmax({LevelOf(above), LevelOf(below)});
-  const int own = LevelOf(item), level = std::clamp(own, low, high);
-  const TListLevel &numbers = item.GetList()->Level(own), &there = list->Level(level);
-  // "a)" behind "1." may be a part of that, and "Exercice 3" counts for itself.
-  const bool isAsHigh = numbers.NumberStyle == there.NumberStyle && HasWords(numbers) == HasWords(there);
-  return isAsHigh && !LookAlike(*item.GetList(), own, *list, level) ? TPlaceInList{list, level} : TPlaceInList();
+  if (KindOf(above) != mkItem || KindOf(item) != mkItem || item.GetList() == list) return {};
+  int level = FindLevelOfPart(doc, story, above, item);
+  if (level < 0 && next <= end) level = FindLevelOfStep(above, item, *doc.Pars[next]);
+  return level < 0 || LookAlike(*item.GetList(), LevelOf(item), *list, level) ? TPlaceInList()
+                                                                              : TPlaceInList{list, level};
 }
 
 void AddPastedLists(TDocEditing& doc, const TPastedLists& came) {

@@ -9,7 +9,7 @@ namespace {
 // no number; H a heading, "t" text and "." a sentence. W is a word of a dictionary and "x" its example "1.", N one
 // without a number and "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P
 // are headings of three levels with numbers, "c" and "p" those of another list, A is one that counts as an exercise
-// does, "h" one without a number, T a title.
+// does, "h" one without a number, T a title. "o" is a bullet that is a part of a step.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -24,7 +24,8 @@ std::string Write(std::string_view pars) {
                     level("0", R"(\'02\'01.)", 720) + R"(\listid6})";
   rtf += R"({\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid9}{\list\listsimple)" +
          level("0", R"(\'03E\'00-)", 0) + R"(\listid10}{\list)" + level("4", R"(\'02\'00))", 360) +
-         level("2", R"(\'02\'01.)", 720) + R"(\listid11})";
+         level("2", R"(\'02\'01.)", 720) + R"(\listid11}{\list)" + level("0", R"(\'02\'00:)", 360) +
+         level("23", R"(\'01-)", 720) + R"(\listid12})";
   for (const std::string id : {"7", "8"}) {
     rtf += R"({\list)" + level("0", R"(\'02C\'00)", 0) + level("0", R"(\'04S\'00.\'01)", 0) +
            level("0", id == "7" ? R"(\'06P\'00.\'01.\'02)" : R"(\'05\'00-\'01-\'02)", 0) + R"(\listid)" + id + "}";
@@ -32,7 +33,7 @@ std::string Write(std::string_view pars) {
   rtf += R"(}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
          R"({\listoverride\listid4\ls4}{\listoverride\listid5\ls5}{\listoverride\listid6\ls6})"
          R"({\listoverride\listid7\ls7}{\listoverride\listid8\ls8}{\listoverride\listid9\ls9})"
-         R"({\listoverride\listid10\ls10}{\listoverride\listid11\ls11}})"
+         R"({\listoverride\listid10\ls10}{\listoverride\listid11\ls11}{\listoverride\listid12\ls12}})"
          R"({\stylesheet{Normal;}{\s6 Title;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
          std::string(numbersFigures ? R"(\ls4)" : "") +
          R"( caption;}{\s3\outlinelevel0 heading 1;}{\s4\outlinelevel1 heading 2;}{\s5\outlinelevel2 heading 3;}})";
@@ -52,6 +53,7 @@ std::string Write(std::string_view pars) {
     if (par == 'y') rtf += R"(\ls6\ilvl1\fi-360\li720)";
     if (par == 'L') rtf += R"(\ls11\fi-360\li360)";
     if (par == 'i') rtf += R"(\ls11\ilvl1\fi-360\li720)";
+    if (par == 'o') rtf += R"(\ls12\ilvl1\fi-360\li720)";
     if (par == 'H') rtf += R"(\s3\outlinelevel0)";
     if (par == 'h') rtf += R"(\s4\outlinelevel1)";
     if (par == 'A') rtf += R"(\s4\outlinelevel1\ls3)";
@@ -662,6 +664,7 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookReplaceOne) {
       {"t(11)t", "E", "E1"},      // nothing is left of that list
       {"1(1)1t", "W", "1.2."},    // a bullet is no step
       {"1(1)1t", "F", "1.F12."},  // its style numbers it
+      {"1a(a)1t", "o", "1.a)b)2."},
   };
   for (const auto& [there, comes, numbers] : cases) {
     std::string pars = there;
@@ -679,17 +682,22 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookReplaceOne) {
 
 TEST(Numbers, GoOnWhenStepsOfAnotherLookComeBetweenTwo) {
   const struct {
+    const char* There;
     int Place;
     const char *Comes, *Numbers;
-  } cases[] = {{1, "1", "1.2.3."}, {1, "11", "1.2.3.4."}, {2, "1", "1.2.1)"}, {1, "t1", "1.1)2."}, {1, "E", "1.E12."}};
-  for (const auto& [place, comes, numbers] : cases) {
+  } cases[] = {
+      {"11t", 1, "1", "1.2.3."},       {"11t", 1, "11", "1.2.3.4."}, {"11t", 2, "1", "1.2.1)"},
+      {"11t", 1, "t1", "1.1)2."},      {"11t", 1, "E", "1.E12."},    {"1a1t", 1, "i", "1.a)b)2."},
+      {"1a1t", 2, "oo", "1.a)b)c)2."}, {"1a1t", 3, "o", "1.a)2.a)"},
+  };
+  for (const auto& [there, place, comes, numbers] : cases) {
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(Write("11t")));
+    ASSERT_TRUE(doc.LoadBytes(Write(there)));
     doc.SetCaretAt(place, 0);
     std::string copy = Write(comes);
     for (size_t at; (at = copy.find("'00.;")) != copy.npos;) copy[at + 3] = ')';
     ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(copy)));
-    EXPECT_EQ(NumbersOf(doc), numbers) << place << " " << comes;
+    EXPECT_EQ(NumbersOf(doc), numbers) << there << place << " " << comes;
   }
 }
 
