@@ -23,7 +23,6 @@
 #include "formats/paste/Adoption.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/PasteCells.h"
-#include "formats/paste/PastePlace.h"
 #include "formats/paste/StylesThatMeet.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
@@ -187,11 +186,11 @@ void TakeCurrentFormat(TDocFiles& doc, TPastedContent& content) {
 // False when there is none.
 bool ReadFormattedText(TDocFiles& doc, TPastedContent& content) {
   TPasteData& data = content.Data;
-  content.Origin = FindOrigin(data);
   content.Text = content.Read(doc, data, true);
   if (!content.Text.Doc) return false;
   TDoc& text = *content.Text.Doc;
   content.Place = content.GetPlaceKind(doc);
+  content.Origin = FindOrigin(data);
   if (data.Cells == ccNone && static_cast<uint32_t>(text.TableSelection) <= ccTable)
     data.Cells = TCopiedCells(text.TableSelection);
   if (data.Cells == ccNone && !data.Own && data.Prepared == piNone && data.Source != TPasteData::File) {
@@ -274,7 +273,6 @@ TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool ta
   std::optional<TValueScope<TCompoundFragment>> atCaret;  // the selected text stays
   if (Data.AtCaret || Data.ColumnBlock) atCaret.emplace(doc.Selection, TFragment{doc.Caret, doc.Caret});
   if (!content->Load(options)) return {};
-  const bool areWords = AreWords(Describe(*content), DescribePlace(doc, doc.HasSelection()));
   atCaret.reset();
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return {};
   if (data.Source == TPasteData::Html && doc.StateFlags[sfSpacesAddUp]) LeaveSmallerSpaces(*content);
@@ -290,7 +288,7 @@ TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool ta
     if (isOrdinary || data.Source == TPasteData::File)
       SayLetters(content->Styles, FindLettersByHand(*content, isOrdinary));
     LeaveNote(doc, *content, place.InNote);
-    FollowStyles(doc, *content, data.OneOfSeveral, isText ? nullptr : doc.Pars[par], areWords);
+    FollowStyles(doc, *content, data.OneOfSeveral, isText ? nullptr : doc.Pars[par]);
     if (!ReplacesAll(doc)) FollowNotes(doc, *content);
   }
   if (!content->Hyphenation.Automatic) {

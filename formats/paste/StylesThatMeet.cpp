@@ -10,7 +10,6 @@
 #include "editing/places/ChapterPages.h"
 #include "formats/paste/Adoption.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/text/StyleNames.h"
 #include "foundation/text/Text.h"
 
 namespace {
@@ -94,25 +93,6 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
     change.Changed(index);
   }
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
-}
-
-// Neither a built-in one nor one that another program gives to all of its documents.
-bool IsAuthorsOwn(const TStyle& style) {
-  static constexpr std::u16string_view OfPrograms[] = {u"Table Contents", u"Table Heading",     u"Frame Contents",
-                                                       u"Quotations",     u"Preformatted Text", u"List Contents"};
-  return style.Id == siUser && FrenchNameOfWordStyle(style.StoredName).empty() &&
-         std::ranges::none_of(OfPrograms, [&](auto name) { return CompareTextW(style.StoredName, name) == 0; });
-}
-
-// The authors' own styles that are new here come whole, with what they took from the ordinary text of their document.
-void AddOwnStyles(TStyleList& seen, const TStyleList& copied) {
-  for (int i = 0; i < copied.Count(); i++) {
-    const TStyle& style = *copied[i];
-    if (!IsAuthorsOwn(style) || seen.FindStyle(style.StoredName) >= 0) continue;
-    TStyle& whole = *seen.NewStyle();
-    whole.StoredName = whole.DisplayName = style.StoredName;
-    style.ResolveFormat(&whole.CharFormat, &whole.ParFormat);
-  }
 }
 
 // Each with what says how it is measured.
@@ -246,12 +226,11 @@ void StayOnPage(TDoc& content) {
   }
 }
 
-void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place, bool areWords) {
+void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place) {
   const std::vector<TParFormat> lines = GetLinesForPlace(doc, content, place);
   const TChosenStyles isOpen = FindOpenStyles(doc, oneOfSeveral);
   TStyleList seen = doc.Styles;
   SayLetters(seen, FindLettersByHand(doc));
-  if (!areWords) AddOwnStyles(seen, content.Styles);
   MatchStyles(content, seen, [&](const TStyle& style) { return !isOpen(style); });
   for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
     OverrideParProps(content.Pars[par]->Format, lines[static_cast<size_t>(par)]);

@@ -47,12 +47,7 @@ TEST(Paste, AStyleThatComesWithItsTextGovernsIt) {
   EXPECT_EQ(target.Styles[style.BasedOn]->CharFormat[cpSize], 20);
   EXPECT_EQ(style.CharFormat[cpItalic], 1);
   EXPECT_EQ(style.ParFormat[ppSpaceAfter], 200);
-  EXPECT_EQ(par.GetPlainFormat(1)[cpSize], 40) << "which it took from the ordinary text there";
-  target.Undo();
-  source.Select(MakeParFragment(0, 0, 1));
-  target.SetCaretAt(0, 1);
-  ASSERT_TRUE(Paste(target, CopySelection(source)));
-  EXPECT_EQ(target.Pars[0]->GetPlainFormat(2)[cpSize], 20) << "words come without their style";
+  EXPECT_EQ(par.GetPlainFormat(1)[cpSize], 20) << "which it takes from the ordinary text";
 }
 
 TEST(Paste, HeadingsThatAreThereAreNotInTheWay) {
