@@ -16,6 +16,7 @@ struct TComingText {
   bool FirstIsPart = false, LastIsPart = false;  // the rest of it stayed where it was
   bool BeginsWithTable = false;                  // not rows alone, which go on with the table above them
   bool IsMark = false;                           // with no text: one break, wherever it comes
+  bool EndsWithEmptyLine = false;                // which parts it from what comes behind it
 };
 struct TPlaceForText {
   bool HasTextBefore, HasTextBehind;  // in the same paragraph

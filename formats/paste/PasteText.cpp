@@ -179,7 +179,9 @@ TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, cons
     if (lookBehind) lookBehind->GiveTo(doc, doc.Caret.Par);
   }
   // A break behind them stays in a paragraph of its own. An empty line has its mark, and gets one more.
-  const bool atEnd = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1 && (!text.IsMark || place.HasTextBefore);
+  // So has the last line of a text when what comes ends with an empty one.
+  const bool hasMark = text.IsMark || (text.EndsWithEmptyLine && !HasLineBelow(doc, doc.Caret.Par));
+  const bool atEnd = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1 && (!hasMark || place.HasTextBefore);
   return {.Joined = joined, .TakesMark = joined.Behind || atEnd};
 }
 

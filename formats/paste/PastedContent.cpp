@@ -434,7 +434,9 @@ TComingText TPastedContent::Describe(const TDoc& text) const {
           .FirstIsPart = Data.FirstIsPart,
           .LastIsPart = Data.LastIsPart,
           .BeginsWithTable = text.IsInTable(0) && (Data.Cells == ccNone || Data.Cells == ccTable),
-          .IsMark = text.GetStoryEnd(stMainText) == 0 && !hasText};
+          .IsMark = text.GetStoryEnd(stMainText) == 0 && !hasText,
+          .EndsWithEmptyLine = Origin != poElsewhere && text.GetStoryEnd(stMainText) > 0 &&
+                               text.Pars[text.GetStoryEnd(stMainText)]->GetText() == std::u16string(1, scParEnd)};
 }
 
 // Those that aren't whole begin among the words of the place.

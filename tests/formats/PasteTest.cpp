@@ -683,6 +683,18 @@ TEST(Paste, AParagraphLeavesTheWordsBehindWhichItComesAsTheyAre) {
   }
 }
 
+TEST(Paste, TextsThatComeOneByOneAreStillPartedByTheEmptyLineBehindThem) {
+  for (const auto& [text, result] : {std::pair("a¶b¶¶c¶", "t¶a¶b¶¶a¶b¶¶¶"), {"a¶x|/¶c¶", "t¶a¶x|/¶a¶x|/¶¶"}}) {
+    TDoc source, target;
+    Build(source, text);
+    Build(target, "t¶¶");
+    source.Select({{0, 0}, {source.GetStoryEnd(stMainText), 0}});
+    target.SetCaretAt(1, 0);
+    for (int i = 0; i < 2; i++) ASSERT_TRUE(Paste(target, CopySelection(source)));
+    EXPECT_EQ(Outline(target), result);
+  }
+}
+
 TEST(Paste, TheLastParagraphIsAsItWasOnAnEmptyLineAlsoWithoutItsMark) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc a\par\qj\li300 b\par\pard\qr\par c\par})"));
