@@ -90,6 +90,7 @@ struct TLoadContext {
   std::unordered_map<const TShape*, SIZE> LinkedPictureSizes;  // as the file states them
   std::set<uint32_t> UncountedFields;  // handles of those that number their paragraph, and came without the number
   std::map<std::u16string, std::u16string> Variables;  // of the document, by their names in lower case
+  std::vector<int32_t> CopiedBookmarks;  // what a copy says of those of its document: see files/CopiedBookmarks.h
   bool HasTables = false;
   bool IsExtract = false;             // a selection was saved as this file
   bool CutShort = false;              // the file ends too early

@@ -47,6 +47,13 @@ std::u16string MakeBookmarkName(TDocEditing& doc, const TFragment& range) {
   }
 }
 
+std::u16string BaseBookmarkName(std::u16string name) {
+  const size_t length = name.size();
+  while (!name.empty() && name.back() >= u'0' && name.back() <= u'9') name.pop_back();
+  if (name.size() < length && name.size() >= 5 && name.ends_with(u"_vlt")) name.erase(name.size() - 4);
+  return name;
+}
+
 std::vector<std::u16string> GetBookmarkNames(TDocEditing& doc) {
   doc.UpdateFieldIndex();
   std::vector<std::u16string> names;

@@ -8,6 +8,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/fields/LinkHistory.h"
+#include "editing/fields/WaitingReferences.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
@@ -28,6 +29,7 @@ void InsertBookmark(TDocEditing& doc, std::u16string_view name) {
     while (doc.FindBookmark(next));
   }
   MarkPlaces(doc, ukBookmark, {ranges.begin(), ranges.end()}, bookmarks);
+  LeadWaitingReferencesTo(doc, std::u16string(name));
   LeaveCaretAndSelection(doc);
 }
 

@@ -29,16 +29,32 @@ std::u16string GetName(const TField& field, std::u16string_view behind) {
   return *named;
 }
 
+// The code with another name there.
+std::u16string PutName(const TField& field, std::u16string_view behind, const std::u16string& name) {
+  const std::u16string named = GetName(field, behind), before = EscapeFieldArg(named);
+  std::u16string code = field.Code;
+  const size_t at = named.empty() ? code.npos : code.find(before, code.find(behind.empty() ? u" " : behind));
+  if (name == named || at == code.npos) return code;
+  const bool quoted = code[at - 1] != u' ';
+  return code.replace(at, before.size(), quoted ? EscapeFieldArg(name) : QuoteIfNeeded(name));
+}
+
 void Rename(TDocEditing& doc, TField& field, std::u16string_view behind, const TRename& rename) {
   const std::u16string named = GetName(field, behind);
-  if (named.empty()) return;
-  const std::u16string name = rename(named), before = EscapeFieldArg(named);
-  const size_t at = field.Code.find(before, field.Code.find(behind.empty() ? u" " : behind));
-  if (name == named || at == field.Code.npos) return;
-  const bool quoted = field.Code[at - 1] != u' ';
-  std::u16string code = field.Code;
-  doc.EditField(field, code.replace(at, before.size(), quoted ? EscapeFieldArg(name) : QuoteIfNeeded(name)));
+  const std::u16string code = named.empty() ? field.Code : PutName(field, behind, rename(named));
+  if (code != field.Code) doc.EditField(field, code);
 }
+
+// Also of those that store something in a bookmark; null when the field names none.
+const TNamePlace* FindBookmarkPlace(const TField& field) {
+  if (field.Kind != fkField) return nullptr;
+  const auto place = std::ranges::find(BookmarkPlaces, field.Type, &TNamePlace::Type);
+  if (place != std::end(BookmarkPlaces)) return place;
+  const std::string type = field.GetTypeName();
+  return type == "SET" || type == "ASK" ? &BookmarkPlaces[0] : nullptr;
+}
+
+bool IsLink(const TField& field) { return field.IsField(ftHyperlink) || field.Kind == fkShapeAnchor; }
 
 TList<TField*> CollectAll(TDocEditing& doc, TFieldType type) {
   return doc.CollectFields(TFragment{{0, 0}, doc.GetParEndPos(doc.Pars.Count() - 1)}, fkField, type);
@@ -78,6 +94,22 @@ bool IsRangeOfField(TDocEditing& doc, const std::u16string& bookmark) {
     const auto names = [&](const TField* field) { return CompareTextW(GetName(*field, place.Switch), bookmark) == 0; };
     return !place.Switch.empty() && std::ranges::any_of(CollectAll(doc, place.Type), names);
   });
+}
+
+std::u16string GetTargetName(const TField& field) {
+  if (IsLink(field)) {
+    const THyperlink link = ParseHyperlinkField(field.Code);
+    return link.Target.empty() ? link.Anchor : u"";
+  }
+  const TNamePlace* place = FindBookmarkPlace(field);
+  return place ? GetName(field, place->Switch) : u"";
+}
+
+std::u16string CodeWithTarget(const TField& field, const std::u16string& name) {
+  if (!IsLink(field)) return PutName(field, FindBookmarkPlace(field)->Switch, name);
+  THyperlink link = ParseHyperlinkField(field.Code);
+  link.Anchor = name;
+  return BuildHyperlinkField(link);
 }
 
 std::set<std::u16string> CollectBookmarksInFields(TDocEditing& doc) {

@@ -5,6 +5,7 @@
 #include <string>
 
 class TDocEditing;
+class TField;
 class TStyleList;
 struct TStyleChange;
 
@@ -12,6 +13,9 @@ void RenameStylesInFields(TDocEditing& doc, const TStyleList& old, const TStyleC
 void RenameBookmarkInFields(TDocEditing& doc, const std::u16string& old, const std::u16string& name);  // but not links
 // A table of contents, an index or one of its entries is about all text in the bookmark. Others only lead to it.
 bool IsRangeOfField(TDocEditing& doc, const std::u16string& bookmark);
+
+std::u16string GetTargetName(const TField& field);  // the bookmark that a field, a link or a picture names; or nothing
+std::u16string CodeWithTarget(const TField& field, const std::u16string& name);  // of one that names any
 
 // All that the fields and links of a document lead to, in small letters.
 std::set<std::u16string> CollectBookmarksInFields(TDocEditing& doc);

@@ -11,6 +11,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
+#include "editing/fields/WaitingReferences.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/pages/SectionHeaders.h"
@@ -268,6 +269,7 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     deleted |= DeleteRange(*this, range, flags, tableSeams);
   };
   const std::vector<TFragment> ranges(fragments.begin(), fragments.end());
+  for (const TFragment& range : ranges) RememberBookmarks(*this, range);
   if (ranges.size() > 1 && !TouchesTable(*this, fragments.GetBounds())) {
     EditPlaces(*this, ukDelete, ranges, remove, nullptr, plFirst, esLetters);
   } else {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <optional>
 #include <set>
 
 #include "document/model/FieldCodes.h"
@@ -10,11 +11,12 @@
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "document/model/StyledTexts.h"
+#include "editing/fields/BookmarkNames.h"
+#include "editing/fields/NamesInFields.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/text/BreakFormat.h"
 #include "formats/builder/LoadBuilder.h"
 #include "formats/files/CopiedBookmarks.h"
-#include "formats/native/rtf/CopyLabel.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -57,9 +59,7 @@ void BringInOrder(TLoadContext& context) {
   doc.StateFlags.set(sfSectionRangesStale);
   ReadPictureBullets(doc);
   if (doc.Format == dfDOC) ReadOwnBookmarks(context);
-  TDocModel* target = context.Options.InsertInto;
-  const bool isCopy = target && context.Options.FromMemory && !target->StateFlags[sfClipNotesDoc];
-  FixBookmarkNames(doc, target, isCopy ? ReadCopyLabel(context.Bytes).Bookmarks : std::vector<int32_t>());
+  FixBookmarkNames(doc, context.Options.InsertInto, context.CopiedBookmarks);
   RemoveMarks(doc, context.FieldsToDelete);
   NormalizeLoadedStyles(context);
   JoinListInstances(context);
@@ -333,58 +333,43 @@ bool IsTaken(TDocModel* target, const std::u16string& name) {
 }  // namespace
 
 void FixBookmarkNames(TDocFiles& doc, TDocModel* target, const std::vector<int32_t>& copied) {
+  if (doc.FieldObjects.Count() == 0) return;
   doc.UpdateFieldIndex();
-  std::map<std::u16string, std::u16string> renamed;
-  if (target && !copied.empty()) {
-    for (const auto& [name, number] : FindNamesakes(copied, *target)) {
-      if (IsTaken(target, name)) renamed.emplace(name, NumberedName(name, number));
-    }
-  }
-  std::set<std::u16string> names;
+  std::map<std::u16string, std::u16string> renamed;  // by the old names in small letters
+  std::set<std::u16string> names, taken;
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
     if (doc.FieldObjects[i]->Kind == fkBookmark) names.insert(LowerCaseW(ValidName(doc.FieldObjects[i]->Code)));
   }
-  for (int i = 0; target && !copied.empty() && i < doc.FieldObjects.Count(); i++) {
-    const TField& field = *doc.FieldObjects[i];
-    const std::u16string name = GetTargetName(field);
-    if (name.empty() || names.contains(LowerCaseW(name))) continue;
-    if (const TField* here = FindUnderOtherName(copied, name, *target)) renamed[name] = here->Code;
+  std::optional<TMeetingNames> meeting;
+  if (target) meeting.emplace(copied.empty() ? DescribeBookmarks(doc) : copied, *target);
+  for (int i = 0; meeting && i < doc.FieldObjects.Count(); i++) {
+    const std::u16string name = GetTargetName(*doc.FieldObjects[i]), key = LowerCaseW(name);
+    if (!name.empty() && !names.contains(LowerCaseW(ValidName(name)))) renamed.emplace(key, meeting->FindTarget(name));
   }
   int counter = 0;
-  const auto* place = dynamic_cast<const TDocEditing*>(target);
-  const std::vector<int32_t> missing = place ? RecallMissingTexts(*place) : std::vector<int32_t>();
-  std::set<std::u16string> taken;
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
     TField& field = *doc.FieldObjects[i];
     if (field.Kind != fkBookmark) continue;
     std::u16string name = ValidName(field.Code);
-    if (const auto found = renamed.find(name); found != renamed.end()) name = found->second;
-    const bool isOther = IsOtherText(missing, name, doc, field);
-    if (!taken.insert(LowerCaseW(name)).second || isOther || IsTaken(target, name)) {
+    const bool isFirst = taken.insert(LowerCaseW(name)).second;
+    if (!isFirst || IsTaken(target, name) || (meeting && meeting->IsOtherText() && meeting->IsMissing(name))) {
       do {
         name = NumberedName(name, ++counter);
-      } while (names.contains(LowerCaseW(name)) || IsTaken(target, name));
+      } while (names.contains(LowerCaseW(name)) || IsTaken(target, name) || (meeting && meeting->IsMissing(name)));
       names.insert(LowerCaseW(name));
       taken.insert(LowerCaseW(name));
     }
     if (name == field.Code) continue;
-    renamed[field.Code] = name;
+    if (isFirst) renamed[LowerCaseW(field.Code)] = name;
     field.Code = name;
   }
   if (renamed.empty()) return;
   doc.StateFlags.set(sfFieldIndexStale);
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
     TField& field = *doc.FieldObjects[i];
-    if (field.IsField(ftHyperlink)) {
-      THyperlink link = ParseHyperlinkField(field.Code);
-      const auto found = renamed.find(link.Anchor);
-      if (found != renamed.end() && link.Target.empty()) {
-        link.Anchor = found->second;
-        field.Code = BuildHyperlinkField(link);
-      }
-    } else if (const std::u16string old = GetTargetName(field); !old.empty()) {
-      if (const auto found = renamed.find(old); found != renamed.end()) ReplaceArgument(field.Code, old, found->second);
-    }
+    const std::u16string old = GetTargetName(field);
+    const auto found = old.empty() ? renamed.end() : renamed.find(LowerCaseW(old));
+    if (found != renamed.end() && found->second != old) field.Code = CodeWithTarget(field, found->second);
   }
 }
 

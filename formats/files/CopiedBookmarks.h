@@ -1,35 +1,39 @@
-// A reference may be copied without the text to which it leads. In a document that was made from the same template, a
-// bookmark of that name stands at other text. So a copy says how the bookmarks of its document read.
+// Texts of several authors may give the same name to bookmarks at different text. When one comes into another, each
+// reference goes on leading to the text that it meant.
 #pragma once
 
 #include <cstdint>
-#include <map>
+#include <optional>
+#include <set>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
-class TDocEditing;
-class TDocModel;
 class TCompoundFragment;
-class TField;
+class TDocModel;
 
-std::u16string BaseBookmarkName(std::u16string name);  // "Ref_vlt12" gives "Ref", "Ref12" too
-
-// A number for the name of each, and one for its text. None when nothing that is copied needs them.
+// A number for the name of each, and one for its text. A copy says how all those of its document read, for references
+// may be copied without the text to which they lead. None when nothing that is copied needs them.
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& copied);
+std::vector<int32_t> DescribeBookmarks(TDocModel& doc);
 
-// The names that mean something else in this document, by numbers made of what they mean in the copy: its parts that
-// come one by one get the same. None when the two are versions of one text: these have most of their bookmarks in
-// common.
-std::map<std::u16string, int> FindNamesakes(const std::vector<int32_t>& described, TDocModel& doc);
+// Text with these bookmarks comes into the document. Versions and parts of one text have most of their bookmarks in
+// common, and mean the same by all names; a single title may be a new one.
+class TMeetingNames {
+ public:
+  TMeetingNames(const std::vector<int32_t>& coming, TDocModel& doc);
 
-// What a reference of that name led to has come here earlier, and was given another name; null if it hasn't.
-const TField* FindUnderOtherName(const std::vector<int32_t>& described, const std::u16string& name, TDocModel& doc);
+  bool IsOtherText() const { return isOtherText_; }
+  bool IsMissing(const std::u16string& name) const;  // references of the document name it, and lead nowhere
 
-std::u16string GetTargetName(const TField& field);  // the bookmark to which a reference or a link leads; or nothing
+  // What a reference whose text doesn't come along is to name.
+  std::u16string FindTarget(const std::u16string& name) const;
 
-// References come without the text to which they lead. The history knows what that says: another text, with a bookmark
-// of the same name, doesn't take its place.
-void RememberMissingTexts(TDocEditing& doc, TDocModel& copy, const std::vector<int32_t>& described);
-std::vector<int32_t> RecallMissingTexts(const TDocEditing& doc);  // described as above
-bool IsOtherText(const std::vector<int32_t>& missing, const std::u16string& name, TDocModel& copy,
-                 const TField& bookmark);
+ private:
+  std::optional<uint32_t> FindText(const std::u16string& name) const;
+
+  TDocModel& doc_;
+  std::unordered_map<int32_t, uint32_t> texts_;  // that come, by the numbers of their names
+  std::set<std::u16string> missing_;             // in small letters: what references of the document name
+  bool isOtherText_ = false;
+};

@@ -8,6 +8,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/fields/TypingInFields.h"
+#include "editing/fields/WaitingReferences.h"
 #include "editing/formatting/ListItems.h"
 #include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
@@ -20,8 +21,6 @@
 #include "editing/text/PictureRoom.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
-#include "formats/files/CopiedBookmarks.h"
-#include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Companions.h"
 #include "formats/paste/CopiedSections.h"
@@ -374,7 +373,8 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const TComingText text = content_.Describe(content);
   const TCharFormat typed = GetTypedFormat(doc_);
   const TReplacedBookmarks bookmarks(doc_);
-  RememberMissingTexts(doc_, content, ReadCopyLabel(data.Data).Bookmarks);
+  content.UpdateFieldIndex();
+  const bool bringsBookmarks = !content.Bookmarks.IsEmpty();
   TSeat seat = delivery.ComesBack ? TSeat{.AsItWas = true} : TakeSeat(doc_, text, content.IsInTable(0), delivery);
   if (seat.IsWords && text.HasMark) TakeMark(content);
   if (data.LeavesLine && text.HasMark) seat.TakesMark = false;
@@ -423,6 +423,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   if (around_.GoesOn && start.Offset == 0) doc_.Pars[start.Par]->Flags |= pfCameWithOthers;
   companions.Settle(start);
   if (!seat.IsWords && !seat.AsItWas) bookmarks.TakeIn({start, doc_.Caret});
+  if (bringsBookmarks) LeadWaitingReferences(doc_);
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }

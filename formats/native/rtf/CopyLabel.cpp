@@ -25,8 +25,6 @@ TCopyLabel ReadCopyLabel(std::string_view rtf) {
     at += 1 + std::max<size_t>(1, static_cast<size_t>(end - begin));  // "\\" stands for itself
     if (std::string_view(begin, end) == "copiedsection")
       std::from_chars(end, rtf.data() + rtf.size(), label.Sections.emplace_back());
-    if (std::string_view(begin, end) == "copiedbookmark")
-      std::from_chars(end, rtf.data() + rtf.size(), label.Bookmarks.emplace_back());
     const auto word =
         std::ranges::find(words, std::string_view(begin, end), [](const auto& each) { return each.first; });
     if (word == std::end(words) || label.*word->second) continue;

@@ -15,7 +15,6 @@ struct TCopyLabel {
   std::optional<int32_t> IsPlainText;           // where it stood, nothing has a format
   std::optional<int32_t> IsOrdinary;            // that is how ordinary text looks there, formatted by hand
   std::optional<int32_t> Fonts, FontSize, CellColor;
-  std::vector<int32_t> Sections;   // of each one: see paste/CopiedSections.h
-  std::vector<int32_t> Bookmarks;  // see files/CopiedBookmarks.h
+  std::vector<int32_t> Sections;  // of each one: see paste/CopiedSections.h
 };
 TCopyLabel ReadCopyLabel(std::string_view rtf);  // where a word comes more than once, the first one

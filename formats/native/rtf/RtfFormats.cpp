@@ -823,6 +823,9 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
     case rw_sectfullsaved:
       doc_.HoldsLastSection = true;
       break;
+    case rw_copiedbookmark:
+      context_.CopiedBookmarks.push_back(number_);
+      break;
     case rw_tblseltype:
       context_.IsExtract = true;
       doc_.TableSelection = number_;

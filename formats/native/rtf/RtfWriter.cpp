@@ -502,7 +502,7 @@ void TRtfWriter::WriteInfo() {
     if (doc_.IsInTable(par)) DescribeColumns((*options_.Range)[0]);
     if (IsPlainText(doc_.Format) && !HoldsMoreThanText(doc_)) out_.Word(rw_copiedtext);
     if (HasLettersByHand(doc_, *options_.Range)) out_.Word(rw_copiedordinary);
-    if (options_.ToMemory && !flags[sfClipNotesDoc]) {  // which hold texts of many documents
+    if (!flags[sfClipNotesDoc]) {  // which hold texts of many documents
       for (const int32_t number : DescribeBookmarks(doc_, *options_.Range)) out_.Word(rw_copiedbookmark, number);
     }
   }

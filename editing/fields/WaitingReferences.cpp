@@ -1,0 +1,120 @@
+#include "editing/fields/WaitingReferences.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "editing/DocEditing.h"
+#include "editing/fields/BookmarkNames.h"
+#include "editing/fields/NamesInFields.h"
+#include "editing/undo/Memory.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+constexpr std::u16string_view Sign = u"_vlt";
+constexpr size_t DigitCount = 6;  // more than names have that were merely taken
+constexpr uint32_t FirstNumber = 100000, NumberCount = 900000;
+
+std::u16string_view NameBeforeSign(const std::u16string& waitingName) {
+  return std::u16string_view(waitingName).substr(0, waitingName.size() - Sign.size() - DigitCount);
+}
+
+// Names that were made of this one are as long, or shorter: of a long one they have the beginning.
+bool AreOfOneName(const std::u16string& a, const std::u16string& b) {
+  const std::u16string one = LowerCaseW(BaseBookmarkName(a)), other = LowerCaseW(BaseBookmarkName(b));
+  const size_t kept = static_cast<size_t>(MaxBookmarkNameLength) - Sign.size() - DigitCount;
+  return one.substr(0, kept) == other.substr(0, kept);
+}
+
+const TField* FindBookmark(TDocModel& doc, const std::u16string& name, const auto& isMeant) {
+  const TField* own = doc.FindBookmark(name);
+  if (own && isMeant(*own)) return own;
+  const auto found = std::ranges::find_if(
+      doc.Bookmarks, [&](const TField* each) { return AreOfOneName(each->Code, name) && isMeant(*each); });
+  return found == doc.Bookmarks.end() ? nullptr : *found;
+}
+
+uint32_t ShortNumber(uint32_t text) { return FirstNumber + text % NumberCount; }
+
+void LeadWaiting(TDocEditing& doc, const auto& findTarget) {
+  doc.UpdateFieldIndex();
+  std::vector<std::pair<TField*, std::u16string>> found;
+  for (TField* field : doc.Fields) {
+    if (field->Code.find(Sign) == std::u16string::npos) continue;
+    const std::u16string name = GetTargetName(*field);
+    if (!IsWaitingName(name) || doc.FindBookmark(name)) continue;
+    if (const TField* target = findTarget(name)) found.emplace_back(field, target->Code);
+  }
+  for (const auto& [field, name] : found) doc.EditField(*field, CodeWithTarget(*field, name));
+}
+
+}  // namespace
+
+uint32_t NumberOfText(std::u16string_view text) {
+  uint32_t number = 2166136261;
+  for (const char16_t c : text) number = (number ^ c) * 16777619;
+  return number;
+}
+
+// Of its whole paragraph, but for the digits: figures are numbered anew when one comes before them.
+uint32_t NumberOfText(TDocModel& doc, const TField& bookmark) {
+  const TDocPos start = doc.GetFieldRange(bookmark).Start;
+  const TFragment par = doc.GetParRange(start.Par);
+  std::u16string before = doc.GetText({par.Start, start}, stPlain), behind = doc.GetText({start, par.End}, stPlain);
+  for (std::u16string* text : {&before, &behind}) std::erase_if(*text, [](char16_t c) { return !IsCharAlphaW(c); });
+  return NumberOfText(before + u'|' + behind);
+}
+
+std::u16string WaitingName(const std::u16string& name, uint32_t text) {
+  const std::u16string end = std::u16string(Sign) + Utf8ToWide(std::to_string(ShortNumber(text)));
+  return name.substr(0, static_cast<size_t>(MaxBookmarkNameLength) - end.size()) + end;
+}
+
+bool IsWaitingName(const std::u16string& name) {
+  const size_t end = Sign.size() + DigitCount;
+  return name.size() > end && std::u16string_view(name).substr(name.size() - end, Sign.size()) == Sign &&
+         std::all_of(name.end() - DigitCount, name.end(), [](char16_t c) { return c >= u'0' && c <= u'9'; });
+}
+
+const TField* FindBookmarkOfText(TDocModel& doc, const std::u16string& name, uint32_t text) {
+  return FindBookmark(doc, name, [&](const TField& each) { return NumberOfText(doc, each) == text; });
+}
+
+const TField* FindAwaitedBookmark(TDocModel& doc, const std::u16string& waitingName) {
+  const auto number = static_cast<uint32_t>(StrToIntDefW(waitingName.substr(waitingName.size() - DigitCount), 0));
+  return FindBookmark(doc, std::u16string(NameBeforeSign(waitingName)),
+                      [&](const TField& each) { return ShortNumber(NumberOfText(doc, each)) == number; });
+}
+
+void RememberBookmarks(TDocEditing& doc, const TFragment& range) {
+  TDeletedBookmarks deleted;
+  for (const TField* bookmark : doc.CollectFields(range, fkBookmark)) {
+    const TFragment own = doc.GetFieldRange(*bookmark);
+    if (own.Start >= range.Start && own.End <= range.End)
+      deleted.emplace(LowerCaseW(bookmark->Code), NumberOfText(doc, *bookmark));
+  }
+  if (!deleted.empty()) Remember(doc, std::move(deleted));
+}
+
+TDeletedBookmarks RecallBookmarks(const TDocEditing& doc) {
+  TDeletedBookmarks all;
+  FindMemory<TDeletedBookmarks>(doc, [&](const TDeletedBookmarks& deleted) {
+    all.insert(deleted.begin(), deleted.end());  // those that went last are there already
+    return false;
+  });
+  return all;
+}
+
+void LeadWaitingReferences(TDocEditing& doc) {
+  LeadWaiting(doc, [&](const std::u16string& name) { return FindAwaitedBookmark(doc, name); });
+}
+
+void LeadWaitingReferencesTo(TDocEditing& doc, const std::u16string& bookmark) {
+  const TField* target = doc.FindBookmark(bookmark);
+  LeadWaiting(doc, [&](const std::u16string& name) {
+    return CompareTextW(std::u16string(NameBeforeSign(name)), bookmark) ? nullptr : target;
+  });
+}

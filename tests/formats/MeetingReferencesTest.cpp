@@ -1,0 +1,124 @@
+// Texts of several authors, with bookmarks of the same names, come together: references lead to the text that they
+// meant.
+#include <algorithm>
+#include <array>
+
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
+#include "editing/fields/NamesInFields.h"
+#include "formats/paste/Copy.h"
+#include "foundation/core/DocFormats.h"
+#include "foundation/files/Files.h"
+#include "tests/formats/PasteOutlines.h"
+
+namespace {
+
+constexpr int Length = 3;  // paragraphs of a chapter
+
+std::string Mark(const std::string& name, const std::string& text) {
+  return R"({\*\bkmkstart )" + name + "}" + text + R"({\*\bkmkend )" + name + "}";
+}
+
+// Each chapter leads to all. In front of a reference stands what it means: "pont:".
+std::string WriteText(const std::array<std::string, 2>& titles) {
+  std::string rtf = R"({\rtf1 )";
+  for (const std::string number : {"1", "2"}) {
+    const std::string& title = titles[number == "2"];
+    rtf += Mark("_Ref" + number, "Le " + title) + R"(\par Plan du )" + title + Mark("fig" + number, " en couleurs") +
+           R"(\par )";
+    for (const std::string to : {"1", "2"}) {
+      for (const std::string& code : {"PAGEREF _Ref" + to, R"(HYPERLINK \\l "_Ref)" + to + "\"", "REF fig" + to,
+                                      R"(XE "mot" \\r "FIG)" + to + "\""})
+        rtf += titles[to == "2"] + R"(:{\field{\*\fldinst )" + code + R"(}{\fldrslt 7}} )";
+    }
+    rtf += R"(\par )";
+  }
+  return rtf + "}";
+}
+
+// The references that lead to another text than they meant, or nowhere though it is there.
+std::string FindWrong(TDoc& doc) {
+  std::u16string all;
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) all += doc.Pars[par]->GetText();
+  std::string wrong;
+  doc.UpdateFieldIndex();
+  for (const TField* field : doc.Fields) {
+    const std::u16string name = GetTargetName(*field);
+    if (name.empty()) continue;
+    std::u16string meant = doc.GetText({{field->Start.Par, 0}, field->Start}, stPlain);
+    meant.pop_back();
+    meant.erase(0, meant.rfind(u' ') + 1);
+    const TField* target = doc.FindBookmark(name);
+    const std::u16string text = target ? doc.GetText(doc.GetParRange(target->Start.Par), stPlain) : u"nowhere";
+    const bool isThere = all.find(u"Le " + meant) != all.npos;
+    if (target ? text.find(meant) == text.npos : isThere) wrong += WideToUtf8(field->Code + u" → " + text + u"; ");
+  }
+  return wrong;
+}
+
+void SelectChapter(TDoc& doc, int chapter) {
+  doc.Select({{chapter * Length, 0}, doc.GetParEndPos(chapter * Length + Length - 1)});
+}
+
+}  // namespace
+
+TEST(MeetingReferences, LeadToTheirTextsInAnyOrder) {
+  const std::array<std::string, 2> texts{WriteText({"pont", "moulin"}), WriteText({"lavoir", "verger"})};
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
+  for (const std::string way : {"copied", "saved as a part", "reopened after each"}) {
+    std::array<int, 4> order{0, 1, 2, 3};
+    do {
+      auto doc = std::make_unique<TDoc>();
+      ASSERT_TRUE(doc->LoadBytes(R"({\rtf1\par})"));
+      std::string steps = way;
+      for (const int piece : order) {
+        TDoc source;
+        ASSERT_TRUE(source.LoadBytes(texts[static_cast<size_t>(piece / 2)]));
+        SelectChapter(source, piece % 2);
+        TPasteData chapter = CopySelection(source);
+        if (way == "saved as a part") {
+          source.WriteSelectionToFile(name, source.FileOptions(dfRTF));
+          chapter = {.Source = TPasteData::File, .Text = name};
+        }
+        doc->SetCaretAt(doc->GetStoryEnd(stMainText), 0);
+        ASSERT_TRUE(Paste(*doc, chapter));
+        steps += " " + std::to_string(piece);
+        EXPECT_EQ(FindWrong(*doc), "") << steps;
+        if (way != "reopened after each") continue;
+        const std::string saved = doc->WriteBytes(dfRTF);
+        doc = std::make_unique<TDoc>();
+        ASSERT_TRUE(doc->LoadBytes(saved));
+      }
+    } while (std::ranges::next_permutation(order).found);
+  }
+}
+
+TEST(MeetingReferences, WaitForTheChapterThatWasCut) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "autre.rtf");
+  SaveFileBytes(name, WriteText({"lavoir", "verger"}));
+  for (const int chapter : {0, 1}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(WriteText({"pont", "moulin"})));
+    SelectChapter(doc, chapter);
+    const TPasteData cut = CopySelection(doc);
+    doc.Do.DeleteText(doc.Selection);
+    for (const TPasteData& text : {TPasteData{.Source = TPasteData::File, .Text = name}, cut}) {
+      doc.SetCaretAt(0, 0);
+      ASSERT_TRUE(Paste(doc, text));
+      EXPECT_EQ(FindWrong(doc), "") << chapter;
+    }
+  }
+}
+
+TEST(MeetingReferences, FindTheBookmarkThatIsMadeForThem) {
+  TDoc source, doc;
+  ASSERT_TRUE(source.LoadBytes(WriteText({"pont", "moulin"})) && doc.LoadBytes(R"({\rtf1 Le moulin neuf\par\par})"));
+  source.Select(source.GetParRange(2));
+  doc.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(doc, CopySelection(source)));
+  doc.Select(doc.GetParRange(0));
+  doc.Do.InsertBookmark(u"_Ref2");
+  const TList<TField*> references = doc.CollectFields(doc.GetDocumentRange(), fkField, ftPageRef);
+  ASSERT_EQ(references.Count(), 2);
+  EXPECT_EQ(references[1]->Code, u"PAGEREF _Ref2");
+}
