@@ -94,13 +94,16 @@ void SetBreaksBefore(TDocEditing& doc, int par, int wanted) {
 }
 
 // Other programs also write the break between two chapters into the format of the heading: all chapters have it then
-// but the first one.
+// but the first one, and those that begin a section.
 bool AllBeginPagesByFormat(const TDocEditing& doc, const std::vector<THeading>& headings, size_t except) {
+  bool hasSections = false, hasBreaks = false;
   for (size_t i = 0; i < headings.size(); i++) {
-    if (i != except && headings[i].Level == headings[except].Level && !HasBreakInFormat(doc, headings[i].Par))
-      return false;
+    if (i == except || headings[i].Level != headings[except].Level) continue;
+    const bool hasBreak = HasBreakInFormat(doc, headings[i].Par);
+    if (!hasBreak && !FindSectionInFront(doc, headings[i].Par)) return false;
+    (hasBreak ? hasBreaks : hasSections) = true;
   }
-  return true;
+  return hasBreaks || !hasSections;
 }
 
 // It has come into the text, or is left there, with a chapter that began or ended a section.

@@ -26,15 +26,11 @@ bool EndsForOthers(const TDocEditing& doc, const TSection& section) {
   return doc.Pars[section.LastPar]->Has(pfEndsForOthers);
 }
 
-// A chapter runs on behind a sheet with other pages: the section in which it stood before that. Null: none does.
-const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
-  if (section.Index < 2 || section.FirstPar > section.LastPar) return nullptr;
-  const auto at = doc.Sections.begin() + section.Index;
-  const TSection &sheet = **(at - 1), &before = **(at - 2);
-  const int32_t chapter = GetHighestLevel(doc, before.FirstPar, before.LastPar);
-  const bool runsOn = chapter < GetHighestLevel(doc, sheet.FirstPar, sheet.LastPar) &&
-                      chapter < doc.Pars[section.FirstPar]->Format[ppOutlineLevel];
-  return runsOn && LookAlike(doc, before, section) && !LookAlike(doc, sheet, section) ? &before : nullptr;
+// A chapter runs on behind a sheet: the section in which it stood before that. Null: none does.
+const TSection* FindChapterBeforeSheet(TDocEditing& doc, const TSection& section) {
+  const TSection* text = FindTextBeforeSheet(doc, section);
+  const int32_t level = doc.Pars[section.FirstPar]->Format[ppOutlineLevel];
+  return text && GetHighestLevel(doc, text->FirstPar, text->LastPar) < level ? text : nullptr;
 }
 
 // Chapters go, and only their sheets part the text in front of them from that behind.
@@ -47,9 +43,9 @@ bool GoWithTheirSheets(TDocEditing& doc, const TDocPos& start, int last) {
 // The nearest section like this one, whose text others have parted from its own. Null: nobody has, or who has come
 // looks like it, too.
 const TSection* FindOtherPart(TDocEditing& doc, const TSection& section) {
-  if (const TSection* before = FindTextBeforeSheet(doc, section)) return before;
+  if (const TSection* before = FindChapterBeforeSheet(doc, section)) return before;
   const size_t next = static_cast<size_t>(section.Index) + 2;
-  if (next < doc.Sections.size() && FindTextBeforeSheet(doc, *doc.Sections[next]) == &section)
+  if (next < doc.Sections.size() && FindChapterBeforeSheet(doc, *doc.Sections[next]) == &section)
     return doc.Sections[next].get();
   const auto endsForOthers = [&](const auto& each) { return EndsForOthers(doc, *each); };
   if (doc.StateFlags[sfClipNotesDoc] || std::ranges::none_of(doc.Sections, endsForOthers)) return nullptr;
@@ -71,12 +67,28 @@ bool AreOneText(TDocEditing& doc, const TSection& section, const TSection& other
   return std::adjacent_find(begin, end, lookAlike) == end;
 }
 
+const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
+  if (section.FirstPar > section.LastPar) return nullptr;
+  const auto here = std::make_reverse_iterator(doc.Sections.begin() + section.Index);
+  const auto hasItsPages = [&](const auto& each) { return DifferOnlyInHeaders(*each, section); };
+  const auto found = std::find_if(here, doc.Sections.rend(), hasItsPages);
+  if (found == here || found == doc.Sections.rend() || !LookAlike(doc, **found, section)) return nullptr;
+  const TSection& text = **found;
+  const int32_t level = std::min(GetHighestLevel(doc, text.FirstPar, text.LastPar),
+                                 GetHighestLevel(doc, section.FirstPar, section.LastPar));
+  return level < GetHighestLevel(doc, text.LastPar + 1, section.FirstPar - 1) ? &text : nullptr;
+}
+
 bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range) {
   const bool isAlone = range.Start.Par >= section.FirstPar && range.End <= TDocPos{section.LastPar + 1, 0};
   if (isAlone && &GetHome(doc, section) != &section) return true;
+  const TSection* text = FindTextBeforeSheet(doc, section);
+  const bool isAnybodys = text && ShowsNone(doc, section, false) && ShowsNone(doc, section, true);
+  if (isAnybodys && range.Start > TDocPos{text->FirstPar, 0}) return true;
   const TSection* other = FindOtherPart(doc, section);
   if (!other) return false;
-  const TDocPos start = FindTextBeforeSheet(doc, *other) ? TDocPos{other->FirstPar, 0} : GetStartOfWhole(doc, *other);
+  const TDocPos start =
+      FindChapterBeforeSheet(doc, *other) ? TDocPos{other->FirstPar, 0} : GetStartOfWhole(doc, *other);
   return range.Start > start || range.End < TDocPos{other->LastPar, 0};
 }
 

@@ -24,6 +24,10 @@ bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& ra
 // The two are one text, into which only sheets with other pages have come.
 bool AreOneText(TDocEditing& doc, const TSection& section, const TSection& other);
 
+// The section begins only because sheets with other pages stand in front of it, which belong to chapters of the text:
+// where that stood before them. Null: it begins for itself.
+const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section);
+
 // What is copied from here on is all of the section. The line above its first chapter stays when chapters are
 // taken out.
 TDocPos GetStartOfWhole(const TDocModel& doc, const TSection& section);

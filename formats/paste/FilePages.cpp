@@ -221,19 +221,18 @@ bool HasOnly(const TDoc& content, const TComing& coming, const auto& valueOf) {
   return values.size() < 2;
 }
 
-// Chapters that go along with a section of their text are mere text on pages like theirs, and in the clip notes.
+// Text has the pages of the place where these look like its own.
 std::map<const TSection*, int32_t> WithoutTextOf(TDocFiles& doc, const TSection& here, TDoc& content,
                                                  std::map<const TSection*, int32_t> whole) {
   const auto shown = GetShownHeaders(doc)[&here];
   TShownHeaders brought = GetShownHeaders(content);
+  const auto showSame = [&](const TField* own, const TField* other) {
+    return GetHeaderLook(content, own) == GetHeaderLook(doc, other);
+  };
   std::erase_if(whole, [&](const auto& one) {
     const auto& [section, kind] = one;
-    if (!(kind & csGoesAlong)) return false;
-    const auto showSame = [&](const TField* own, const TField* other) {
-      return GetHeaderLook(content, own) == GetHeaderLook(doc, other);
-    };
-    return doc.StateFlags[sfClipNotesDoc] || (!HaveOtherMeasures(section->PageSetup, here.PageSetup) &&
-                                              std::ranges::equal(brought[section], shown, showSame));
+    return (kind & csIsText) && !HaveOtherMeasures(section->PageSetup, here.PageSetup) &&
+           std::ranges::equal(brought[section], shown, showSame);
   });
   return whole;
 }

@@ -936,8 +936,7 @@ TEST_F(HeadingsTest, AChapterFromBehindTheIndexJoinsTheTextInFrontOfIt) {
 }
 
 TEST_F(HeadingsTest, TheCaretGoesWithAChapterThatGetsAPageBreak) {
-  Write(u"1a1b_1c");
-  Doc.Pars[2]->Format.Set(ppPageBreakBefore, 1);
+  Write(u"1aP1b_1c");
   Choose({0}).MoveBefore(2);
   EXPECT_EQ(Sections(), u"1bP1a_|1c");
   EXPECT_EQ(Doc.Caret, (TDocPos{3, 0}));

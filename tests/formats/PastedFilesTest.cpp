@@ -895,17 +895,42 @@ TEST(Paste, ChaptersOfOneTextThatComeTogetherShowTheSameHeader) {
   TCompoundFragment chapters(MakeFragment(0, 0, 3, 0));
   chapters.Add(MakeFragment(4, 0, 5, 0));
   source.SelectRanges(chapters);
-  for (const std::string header : {"autre", "firme"}) {  // on pages like theirs they run on
+  TDoc notes;
+  notes.StateFlags.set(sfClipNotesDoc);
+  ASSERT_TRUE(Paste(notes, CopySelection(source)));
+  notes.SelectStory();
+  for (const auto& [header, byNotes] : {std::pair("autre", false), {"firme", false}, {"autre", true}}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(head + header + R"(\par}\outlinelevel0 m\par n\par})"));
     doc.SetCaretAt(1, 0);
-    ASSERT_TRUE(Paste(doc, CopySelection(source)));
-    EXPECT_EQ(Outline(doc), header == "firme" ? "m§a¶1§2§c¶n¶" : "m§a¶1§2§c§n¶");
+    ASSERT_TRUE(Paste(doc, CopySelection(byNotes ? notes : source)));
+    EXPECT_EQ(Outline(doc), header == std::string("firme") ? "m§a¶1§2§c¶n¶" : "m§a¶1§2§c§n¶");  // on pages like theirs
     doc.UpdateSectionRanges();
     for (int par = 0; par < 6; par++) {
       const TField* shown = doc.GetSection(par)->GetShownHeader(hsHeader);
       EXPECT_EQ(WideToUtf8(GetHeaderLook(doc, shown).Text), par == 0 || par == 5 ? header : "firme") << par;
     }
+  }
+}
+
+// Whoever copies all that stands there copies no section for that.
+TEST(Paste, ChaptersBehindASheetAreTextUnlessTheirHeaderIsAnother) {
+  const std::string page = R"({\rtf1\paperw11906\paperh16838)";
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {R"({\header\par})", R"(\margl900{\header autre\par})", "m¶b¶c¶n¶"},
+      {R"({\header firme\par})", R"({\header firme\par})", "m¶b¶c¶n¶"},
+      {R"({\header firme\par})", R"({\header autre\par})", "m§b¶c§n¶"},
+  };
+  for (const auto& [own, others, expected] : cases) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes(page + own +
+                                 R"(a\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header feuille\par}w)" +
+                                 R"(\sect\sectd)" + own + R"(\outlinelevel0 b\par c\par})"));
+    ASSERT_TRUE(doc.LoadBytes(page + others + R"(\outlinelevel0 m\par n\par})"));
+    source.Select({{2, 0}, source.GetMainTextRange().End});
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(Outline(doc), expected) << own << others;
   }
 }
 

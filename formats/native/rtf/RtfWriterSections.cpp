@@ -85,7 +85,7 @@ int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
   const bool isOwn = &section == doc_.Sections.back().get() || doc_.Pars[section.LastPar]->Has(pfEndsForOthers);
   if (!BringsPages(section) || (inNotes && isOwn)) return csPart;
   const int32_t beginning = FindSectionBeginning(doc_, section);
-  if (!IsWhole(section)) return beginning | csOnlyTitle | csOnlyNumber | csGoesAlong;
+  if (!IsWhole(section)) return beginning | csOnlyTitle | csOnlyNumber | csIsText;
   const bool isAll = std::ranges::all_of(doc_.Sections, [&](const auto& each) { return IsWhole(*each); });
   const auto isOnly = [&](const auto& has) {
     return !inNotes && !isAll && has(section) &&
@@ -93,7 +93,8 @@ int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
   };
   const bool onlyTitle = isOnly([](const TSection& each) { return each.PageSetup.TitlePage == 1; });
   const bool onlyNumber = isOnly([](const TSection& each) { return each.PageNumberStart >= 0; });
-  return beginning | (onlyTitle ? csOnlyTitle : 0) | (onlyNumber ? csOnlyNumber : 0);
+  return beginning | (onlyTitle ? csOnlyTitle : 0) | (onlyNumber ? csOnlyNumber : 0) |
+         (FindTextBeforeSheet(doc_, section) ? csIsText : 0);
 }
 
 void TRtfWriter::WriteNoteOptions(const TSection& section, bool ofDocument) {
