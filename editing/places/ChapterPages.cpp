@@ -326,6 +326,7 @@ TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int l
   if (first == chapters.end() || !IsFollowedBy(doc, place.End, next)) return;
   const auto isOther = [&](const THeading& one) { return one.Level == level && one != *first; };
   if (behind_ > 0) breaksBehind_ = std::max(1, CountBreaksBefore(doc, next));
+  beginsSection_ = behind_ > 0 && FindSectionInFront(doc, next);
   beginPages_ = std::ranges::any_of(chapters, isOther) && std::ranges::all_of(chapters, [&](const THeading& one) {
                   return !isOther(one) || BeginsPage(doc, one.Par);
                 });
@@ -336,14 +337,18 @@ void TChaptersAround::BeginPages() const {
   if (!beginPages_) return;
   const std::vector<THeading> now = ListChapters(doc_);
   if (now.size() <= before_ + behind_) return;
-  if (const THeading* next = behind_ > 0 ? &now[now.size() - behind_] : nullptr; next && next->Level <= level_)
-    SetBreaks(next->Par, breaksBehind_);
+  // A section says how it begins. But one that ends on its page with what has come doesn't speak for the text behind.
+  if (const THeading* next = behind_ > 0 ? &now[now.size() - behind_] : nullptr; next && next->Level <= level_) {
+    const TSection* ended = FindSectionInFront(doc_, next->Par);
+    if (!ended || (!beginsSection_ && ended->Format.BreakKind == sbContinuous)) SetBreaks(next->Par, breaksBehind_);
+  }
   const int first = now[before_].Par;
-  SetBreaks(first, BeginsText(doc_, first) ? 0 : std::max(1, CountBreaksBefore(doc_, first)));
+  if (!FindSectionInFront(doc_, first))
+    SetBreaks(first, BeginsText(doc_, first) ? 0 : std::max(1, CountBreaksBefore(doc_, first)));
 }
 
 void TChaptersAround::SetBreaks(int par, int wanted) const {
-  if (CountBreaksBefore(doc_, par) == wanted || FindSectionInFront(doc_, par)) return;  // a section says how it begins
+  if (CountBreaksBefore(doc_, par) == wanted) return;
   if (inFormat_ && wanted > 0) return SetBreakInFormat(doc_, par, true);
   const int pars = doc_.Pars.Count();
   {

@@ -76,4 +76,5 @@ class TChaptersAround {
   size_t before_ = 0, behind_ = 0;  // chapters of all levels
   int breaksBehind_ = 1;
   bool beginPages_ = false, inFormat_ = false;
+  bool beginsSection_ = false;  // the next chapter behind
 };

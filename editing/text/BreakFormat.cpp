@@ -102,6 +102,7 @@ void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind) {
   pages.TitlePage = 0;
   InsertEmptyPar(doc, added);
   const TSectionSettings settings = next;
+  const auto headers = next.HeaderFooters;
   TSection& section = *NewSectionBefore(doc, added, kind);
   section.AssignFormat(columns);
   section.PageSetup = pages;
@@ -109,6 +110,8 @@ void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind) {
   section.PageNumberStart = -1;
   ReplaceEndMark(doc, added, tkSectionBreak, section.Handle());
   doc.SetSectionSettings(next, settings);
+  doc.SetSectHeaders(section, {});
+  doc.SetSectHeaders(next, headers);
   doc.Caret = caret;
   doc.GetPostActions().Caret = asked;
 }

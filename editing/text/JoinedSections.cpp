@@ -156,7 +156,8 @@ TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section) {
 
 void LeaveLastSections(TDocEditing& doc, int par) {
   doc.UpdateSectionRanges();
-  while (doc.Sections.back()->FirstPar >= std::max(1, par) && !SharesTextEvenly(*doc.Sections.end()[-2])) {
+  const auto staysLevel = [&](const TSection& before) { return before.FirstPar < par && SharesTextEvenly(before); };
+  while (doc.Sections.back()->FirstPar >= std::max(1, par) && !staysLevel(*doc.Sections.end()[-2])) {
     doc.JoinSections(*doc.Sections.back(), *doc.Sections.end()[-2]);
     doc.UpdateSectionRanges();
   }

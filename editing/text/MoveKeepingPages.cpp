@@ -8,6 +8,7 @@
 #include "document/model/PageMeasures.h"
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
@@ -87,7 +88,8 @@ class TPageBeginnings {
     for (size_t i = 1; i < doc_.Sections.size(); i++) {
       doc_.UpdateSectionRanges();
       const TSection &before = *doc_.Sections[i - 1], &section = *doc_.Sections[i];
-      if (before.Format.BreakKind != sbContinuous) continue;
+      const bool isEmptyEnd = &section == doc_.Sections.back().get() && EndsBehindColumns(doc_);
+      if (before.Format.BreakKind != sbContinuous || isEmptyEnd) continue;
       const auto old = before_.find(&section);
       if (old != before_.end() && old->second == &before) continue;
       const auto kind = kinds_.find(&section);
@@ -178,9 +180,27 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
   doc.GetPostActions().Caret = {place, 0};
 }
 
-bool FindsOtherPaper(TDocEditing& doc, int par, int before, bool endsPart) {
-  const int end = doc.GetStoryEnd(stMainText);
-  return !SharePaper(doc, par, endsPart && before > 0 ? before - 1 : std::min(before, end));
+// The header or footer of that paragraph's pages belongs to a single chapter, and those of the text have none.
+bool FindsHeaderOfAnother(TDocEditing& doc, const TParBlock& pars, int par) {
+  const TSection &own = *doc.GetSection(pars.First), &place = *doc.GetSection(par);
+  const int32_t level = GetHighestLevel(doc, pars.First, pars.Last);
+  if (level == BodyText || &own == &place || !DifferOnlyInHeaders(own, place)) return false;
+  TShownHeaders shown = GetShownHeaders(doc);
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+    const THeaderLook look = GetHeaderLook(doc, shown[&place][slot]);
+    if (look.IsEmpty() || !ShowsNone(doc, own, IsFooterSlot(static_cast<int>(slot)))) continue;
+    int chapters = 0;
+    for (const auto& section : doc.Sections) {
+      if (GetHeaderLook(doc, shown[section.get()][slot]) == look) chapters += CountChapters(doc, *section, level);
+    }
+    if (chapters == 1) return true;
+  }
+  return false;
+}
+
+bool FindsOtherPages(TDocEditing& doc, const TParBlock& pars, int before, bool endsPart) {
+  const int place = endsPart && before > 0 ? before - 1 : std::min(before, doc.GetStoryEnd(stMainText));
+  return !SharePaper(doc, pars.First, place) || FindsHeaderOfAnother(doc, pars, place);
 }
 
 // What has come to the beginning of a section, in front of so many paragraphs, becomes one like it. A first number or a
@@ -211,7 +231,7 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   const bool endsPart = meeting == TMeeting::EndsPart;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
   const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
-  const bool apart = !whole && (&firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart));
+  const bool apart = !whole && (&firstSection != &lastSection || FindsOtherPages(doc, pars, before, endsPart));
   if (whole || apart) {
     const int end = doc.GetStoryEnd(stMainText);
     std::vector<int> begins;

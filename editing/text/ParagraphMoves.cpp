@@ -194,6 +194,16 @@ void CloseLastSection(TDocEditing& doc, TBreakKind kind) {
   ReplaceEndMark(doc, end, tkSectionBreak, NewSectionBefore(doc, end, kind)->Handle());
 }
 
+// A section that has come behind columns with other pages begins one there. Says where it is then.
+int BeginPageBehindOthers(TDocEditing& doc, int par) {
+  const TSection *front = par > 0 ? doc.GetSection(par - 1) : nullptr, &section = *doc.GetSection(par);
+  if (!front || section.FirstPar != par || !SharesTextEvenly(*front) ||
+      LookAlike(doc, *doc.GetPageSetupSection(*front), section))
+    return par;
+  BeginPageBehind(doc, par - 1, sbNextPage);
+  return par + 1;
+}
+
 void ReopenLastSection(TDocEditing& doc) {
   const int end = doc.GetStoryEnd(stMainText);
   const bool isAdded = doc.GetParLength(end) == 1 && doc.Pars[end]->Format[ppOutlineLevel] == BodyText;
@@ -366,6 +376,7 @@ void TBlockMove::Close() {
     place_ += seams.back() <= place_;
   }
   KeepShownHeaders(doc_, headers_);
+  if (exchangesLast_ && !EndsBehindColumns(doc_)) place_ = BeginPageBehindOthers(doc_, place_);
   if (exchangesLast_) ReopenLastSection(doc_);
   doc_.GetPostActions().Selection.Reset();
   doc_.GetPostActions().Caret = {place_, 0};

@@ -698,6 +698,17 @@ TEST_F(HeadingsTest, WhereHeadersWouldStandMakesNoOtherPagesWhereThereAreNone) {
   EXPECT_EQ(HeaderOf(2), "");
 }
 
+TEST_F(HeadingsTest, AChapterWithoutAHeaderTakesNoneThatBelongsToAnother) {
+  WriteWithLooks(u"1a1bS1US1V");
+  for (const auto& [place, headers] : {std::pair(3, " U  V"), {-1, " U V "}}) {
+    Choose({0}).MoveBefore(place);
+    std::string shown;
+    for (const THeading& heading : ListHeadings(Doc)) shown += (heading.Par > 0 ? " " : "") + HeaderOf(heading.Par);
+    EXPECT_EQ(shown, headers);
+    Doc.Undo();
+  }
+}
+
 // Three chapters in columns, and two sections of one each, alike or with headers of their own.
 struct TGuestCase {
   const char16_t* Text;

@@ -252,6 +252,48 @@ TEST(Paste, PagesBehindColumnsHaveTheirOwnDistanceFromTheEdge) {
   EXPECT_EQ(doc.GetPageSetupSection(letter)->PageSetup.HeaderDistance, 700);
 }
 
+// A letter goes behind another one on the map, whose entries stand in columns, with the empty line that closes them.
+TEST(Paste, BehindColumnsALetterHasItsOwnPagesAndTheEmptyEndNone) {
+  const std::string heading = R"(\pard\s1\outlinelevel0 )", next = R"(\pard\s1\outlinelevel0\pagebb )";
+  const auto columns = [](const std::string& pages) {
+    return R"(\sect\sectd\sbknone\cols2)" + pages + R"(\pard x\sect\sectd\sbknone)" + pages;
+  };
+  const struct {
+    std::string First, Pages;  // of the last letter
+    int HeaderDistance;
+  } cases[] = {{R"(\headery900{\header H\par})" + next + "B", R"(\headery0)", 900},
+               {heading + "B" + columns("") + next + "C", R"(\headery0\margtsxn2000)", 720}};
+  for (const auto& [first, pages, distance] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}}\sectd)" + first +
+                              R"(\sect\sectd)" + pages + next + "A" + columns(pages) + R"(\pard\par})"));
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(0);
+    outline.MoveBefore(-1);
+    doc.PaginateAll();
+    EXPECT_EQ(doc.PageCount(), ssize(headings)) << first;
+    EXPECT_EQ(doc.GetPageSetupSection(ListHeadings(doc).back().Par)->PageSetup.HeaderDistance, distance);
+  }
+}
+
+// The last letter, whose entries stand in columns, goes to the top. The one that stood there has no break in its
+// format.
+TEST(Paste, EachLetterBeginsAPageAndNoneStaysEmptyWhenOneWithColumnsIsDragged) {
+  const std::string heading = R"(\pard\s1\outlinelevel0 )", others = R"(\pard\s1\outlinelevel0\pagebb )";
+  for (const std::string_view seam : {"\\par", "\\sect\\sectd"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})" + heading +
+                              R"(B\par\pard b\par)" + others + R"(C\par\pard c)" + std::string(seam) + others +
+                              R"(A\sect\sectd\sbknone\cols2\pard a\par\sect\sectd\sbknone\pard\par})"));
+    doc.Select({{4, 0}, doc.GetMainTextRange().End});
+    CopySelectionTo(doc, {0, 0}, true);
+    doc.PaginateAll();
+    EXPECT_EQ(doc.Pars[0]->GetChar(0), u'A');
+    EXPECT_EQ(doc.PageCount(), 3) << seam;
+  }
+}
+
 TEST(Paste, AWidePageLeavesNoBreaksWhereItHasBeen) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par b\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11905 w\sect\sectd c\par})"));
