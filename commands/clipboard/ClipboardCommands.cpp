@@ -73,14 +73,15 @@ void Cut(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (!CopyToClipboard(doc)) return;
   const int before = doc.UndoIndex;
+  const bool emptiesEnd = doc.HasSingleSelection() && EmptiesSectionEnd(doc, doc.Selection[0]);
   DeleteCopiedSelection(doc);
-  const bool emptiedEnd = doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc);
+  const bool emptiedLast = doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc);
   cut = {.Doc = &doc,
          .LastStep = doc.GetLastOperationId(),
          .Count = doc.UndoIndex - before,
          .Clipboard = GetClipboardSequenceNumber(),
          .CaretMoves = doc.CaretMoves,
-         .EmptiedEnd = emptiedEnd};
+         .EmptiedEnd = emptiesEnd || emptiedLast};
   if (!doc.HasSelection()) PlayEventSound(esCut);
 }
 

@@ -9,6 +9,7 @@
 #include "editing/text/CaretScope.h"
 #include "editing/text/Guests.h"
 #include "editing/text/MoveKeepingPages.h"
+#include "editing/text/ParagraphMoves.h"
 #include "editing/text/PartedPars.h"
 #include "editing/undo/ValueStep.h"
 
@@ -174,6 +175,24 @@ void DeleteEmptyLastSection(TDocEditing& doc) {
   const int last = doc.GetStoryEnd(stMainText);
   LeaveLastSections(doc, last);
   doc.DeleteText(doc.GetParRange(last), dfTrailingPars);
+}
+
+bool EmptiesSectionEnd(TDocEditing& doc, const TFragment& range) {
+  const auto& [start, end] = range;
+  const int last = end.Par - (end.Offset == 0);
+  const bool wholePars = start.Offset == 0 && (start.Par < end.Par || end.Offset == doc.GetParLength(last));
+  return wholePars && end <= doc.GetMainTextRange().End && !IsBreakAlone(*doc.Pars[last]) &&
+         EndSectionOfOthers(doc, start.Par, last);
+}
+
+void DeleteEmptiedSectionEnd(TDocEditing& doc, int par) {
+  if (par == 0 || par > doc.GetStoryEnd(stMainText) || !IsSectionBreakAlone(*doc.Pars[par])) return;
+  if (!doc.Pars[par - 1]->EndsWithMark(scParEnd)) return;
+  TDocPos caret = doc.Caret;
+  GiveBreak(doc, par, par - 1);
+  doc.DeleteText(MakeFragment(par, 0, par + 1, 0));
+  caret.Par -= caret.Par > par;
+  LeaveCaretAt(doc, caret);
 }
 
 void JoinTurnedPages(TDocEditing& doc, int par) {

@@ -61,6 +61,12 @@ void LeaveLastSections(TDocEditing& doc, int par);
 bool EndsWithEmptySection(TDocEditing& doc);
 void DeleteEmptyLastSection(TDocEditing& doc);
 
+// Whether these are the last paragraphs of a section that others begin. When they go, its end stays on an empty line:
+// somebody may write on there.
+bool EmptiesSectionEnd(TDocEditing& doc, const TFragment& range);
+// That line goes, too, when they come elsewhere.
+void DeleteEmptiedSectionEnd(TDocEditing& doc, int par);
+
 // The section that ends with this paragraph joins the next one, which lies otherwise. The text behind takes the pages
 // in front of it; but a sheet between others takes theirs.
 void JoinTurnedPages(TDocEditing& doc, int par);

@@ -155,6 +155,7 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
           mark->Flags = ffHidden;
           doc.InsertFieldMarks(*mark, {place, doc.GetParEndPos(place.Par)});
           doc.Selection = source;
+          const bool emptiesEnd = source.Count() == 1 && EmptiesSectionEnd(doc, source[0]);
           // Rows that only show merged cells now are still those to which columns come back.
           std::optional<TFlagScope> restructuring;
           if (cells == ccColumns && doc.IsInTable(place.Par) &&
@@ -162,6 +163,7 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
             restructuring.emplace(doc, std::initializer_list{sfTableRestructuring});
           DeleteMovedSelection(doc);
           restructuring.reset();
+          if (emptiesEnd) DeleteEmptiedSectionEnd(doc, source.Last().Start.Par);
           target = doc.FieldObjects.Contains(mark) ? doc.GetFieldRange(*mark).Start : doc.Caret;
           if (doc.FieldObjects.Contains(mark)) doc.DeleteField(*mark);
         }

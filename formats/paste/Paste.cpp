@@ -35,11 +35,15 @@
 // Only the main text has notes: one that was cut would be lost elsewhere.
 static bool HoldsNote(const TPasteData& data) { return data.Data.find("{\\footnote") != data.Data.npos; }
 
-// The end of the text was cut, and comes elsewhere now: no empty page remains of it, as when it is dragged.
+// The end of the text, or of a section, was cut, and comes elsewhere now: no empty page or line remains of it, as when
+// it is dragged.
 static void FollowMovedEnd(TDocFiles& doc) {
   const int last = doc.GetStoryEnd(stMainText);
   const int place = doc.HasSelection() ? doc.Selection.Last().End.Par : doc.Caret.Par;
-  if (place != last && EndsWithEmptySection(doc)) DeleteEmptyLastSection(doc);
+  if (place != last && EndsWithEmptySection(doc)) return DeleteEmptyLastSection(doc);
+  if (!doc.CanUndo() || doc.HasSelection()) return;
+  const TOperation& cut = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
+  if (cut.Kind == ukDelete && place != cut.CaretAfter.Par) DeleteEmptiedSectionEnd(doc, cut.CaretAfter.Par);
 }
 
 bool Paste(TDocFiles& doc, TPasteData data) { return PasteInto(doc, std::move(data)) != ptNothing; }

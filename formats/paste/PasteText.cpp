@@ -93,7 +93,7 @@ bool IsOfSameList(const TDocFiles& doc, const TPar& par, const TPar& copied) {
 // What stood there comes back: it is selected, or was cut a moment ago. It brings its own last mark.
 bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
   const bool selected = doc.HasSelection();
-  if (!selected && !doc.CanUndo()) return false;
+  if (!selected && (!doc.CanUndo() || doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Kind == ukMove)) return false;
   const TCompoundFragment& was =
       selected ? doc.Selection : doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->SelectionBefore;
   if (was.Count() != 1 || was.IsCaretOnly()) return false;
@@ -408,6 +408,8 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
     *delivery.Repeated = {adoption.Block, content_.GetPlaceKind(doc_)};
   KeepReadable(adoption.Block, content_.FindGround(data), doc_, place);
   InsertBlock(doc_, std::move(adoption.Block), flags);
+  if (flags & ifSelect && seat.TakesMark && text.HasMark)  // so it is still a paragraph to who takes it on
+    doc_.GetPostActions().Selection.Last().End = doc_.GetParEndPos(doc_.Caret.Par);
   if (seat.Joined.Before) there.GiveTo(doc_, place);
   if (seat.TakesMark || (seat.AsItWas && !text.HasMark && start.Par < doc_.Caret.Par))
     FormatLastPar(doc_, adoption.TailFormat, adoption.TailMark);

@@ -790,7 +790,7 @@ TEST(Paste, TheEndOfASectionGoesOnlyWithAllOfItOrWithTextOnBothSides) {
     const char* Outcome;
   } cases[] = {
       {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, erase, "a¶§cd¶"},
-      {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, move, "b¶a¶§cd¶"},
+      {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, move, "b¶a§cd¶"},
       {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, copy, "b¶a¶b§cd¶"},
       {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, type, "a¶x§cd¶"},
       {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, paste, "a¶x§cd¶"},

@@ -540,10 +540,10 @@ TEST(Paste, AChapterThatWasAGuestAmongOthersHasItsOwnPagesWhenItComesBack) {
   for (const std::string end : {"a\\par", "b\\par", "c\\par", "d\\sect\\sectd", "e\\sect\\sectd", "f\\par}"})
     text += R"(\pard\outlinelevel)" + std::to_string(end[0] == 'c') + " " + end;
   const struct {
-    int Par, Place;
-    const char *There, *Back;
-  } moves[] = {{0, 5, "b2 c2 d2 e1 a1 f1 ", "a2 b2 c2 d2 e1 f1 "}, {2, 4, "a2 b2 d2 c2 e1 f1 ", nullptr}};
-  for (const auto& [par, place, there, back] : moves) {
+    int Par, Place, Return;
+    const char* There;
+  } moves[] = {{0, 5, 0, "b2 c2 d2 e1 a1 f1 "}, {2, 4, 2, "a2 b2 d2 c2 e1 f1 "}, {3, 0, 4, "d2 a2 b2 c2 e1 f1 "}};
+  for (const auto& [par, place, back, there] : moves) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(text));
     const auto pages = [&] {
@@ -557,9 +557,9 @@ TEST(Paste, AChapterThatWasAGuestAmongOthersHasItsOwnPagesWhenItComesBack) {
     doc.Select({{par, 0}, {par + 1, 0}});
     CopySelectionTo(doc, {place, 0}, true);
     EXPECT_EQ(pages(), there);
-    if (!back) continue;
-    CopySelectionTo(doc, {par, 0}, true);
-    EXPECT_EQ(pages(), back);
+    CopySelectionTo(doc, {back, 0}, true);
+    EXPECT_EQ(pages(), "a2 b2 c2 d2 e1 f1 ") << Outline(doc);
+    EXPECT_EQ(doc.StoryCounts[stMainText], 6) << "no empty line";
   }
 }
 
