@@ -29,14 +29,6 @@ bool AreOfOneName(const std::u16string& a, const std::u16string& b) {
   return one.substr(0, kept) == other.substr(0, kept);
 }
 
-const TField* FindBookmark(TDocModel& doc, const std::u16string& name, const auto& isMeant) {
-  const TField* own = doc.FindBookmark(name);
-  if (own && isMeant(*own)) return own;
-  const auto found = std::ranges::find_if(
-      doc.Bookmarks, [&](const TField* each) { return AreOfOneName(each->Code, name) && isMeant(*each); });
-  return found == doc.Bookmarks.end() ? nullptr : *found;
-}
-
 uint32_t ShortNumber(uint32_t text) { return FirstNumber + text % NumberCount; }
 
 void LeadWaiting(TDocEditing& doc, const auto& findTarget) {
@@ -79,14 +71,19 @@ bool IsWaitingName(const std::u16string& name) {
          std::all_of(name.end() - DigitCount, name.end(), [](char16_t c) { return c >= u'0' && c <= u'9'; });
 }
 
-const TField* FindBookmarkOfText(TDocModel& doc, const std::u16string& name, uint32_t text) {
-  return FindBookmark(doc, name, [&](const TField& each) { return NumberOfText(doc, each) == text; });
-}
-
-const TField* FindAwaitedBookmark(TDocModel& doc, const std::u16string& waitingName) {
+const TField* TBookmarksByText::Find(const std::u16string& waitingName) {
+  if (!std::exchange(isRead_, true)) {
+    doc_.UpdateFieldIndex();
+    for (const TField* each : doc_.Bookmarks) bookmarks_.emplace(ShortNumber(NumberOfText(doc_, *each)), each);
+  }
+  const std::u16string name(NameBeforeSign(waitingName));
   const auto number = static_cast<uint32_t>(StrToIntDefW(waitingName.substr(waitingName.size() - DigitCount), 0));
-  return FindBookmark(doc, std::u16string(NameBeforeSign(waitingName)),
-                      [&](const TField& each) { return ShortNumber(NumberOfText(doc, each)) == number; });
+  const TField* found = nullptr;
+  for (auto [each, end] = bookmarks_.equal_range(number); each != end; ++each) {
+    if (!CompareTextW(each->second->Code, name)) return each->second;
+    if (AreOfOneName(each->second->Code, name)) found = each->second;
+  }
+  return found;
 }
 
 void RememberBookmarks(TDocEditing& doc, const TFragment& range) {
@@ -109,7 +106,8 @@ TDeletedBookmarks RecallBookmarks(const TDocEditing& doc) {
 }
 
 void LeadWaitingReferences(TDocEditing& doc) {
-  LeadWaiting(doc, [&](const std::u16string& name) { return FindAwaitedBookmark(doc, name); });
+  TBookmarksByText bookmarks(doc);
+  LeadWaiting(doc, [&](const std::u16string& name) { return bookmarks.Find(name); });
 }
 
 void LeadWaitingReferencesTo(TDocEditing& doc, const std::u16string& bookmark) {

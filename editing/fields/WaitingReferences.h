@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <unordered_map>
 
 class TDocEditing;
 class TDocModel;
@@ -19,9 +20,19 @@ uint32_t NumberOfText(std::u16string_view text);
 std::u16string WaitingName(const std::u16string& name, uint32_t text);
 bool IsWaitingName(const std::u16string& name);
 
-// The bookmark that has this text, and that name or one that was made of it.
-const TField* FindBookmarkOfText(TDocModel& doc, const std::u16string& name, uint32_t text);
-const TField* FindAwaitedBookmark(TDocModel& doc, const std::u16string& waitingName);
+// Finds the bookmark that has a text, and a name or another one that was made of it. All are read with the first
+// question.
+class TBookmarksByText {
+ public:
+  explicit TBookmarksByText(TDocModel& doc) : doc_(doc) {}
+  const TField* Find(const std::u16string& waitingName);  // null when it isn't there
+  const TField* Find(const std::u16string& name, uint32_t text) { return Find(WaitingName(name, text)); }
+
+ private:
+  TDocModel& doc_;
+  bool isRead_ = false;
+  std::unordered_multimap<uint32_t, const TField*> bookmarks_;
+};
 
 // References keep the names of bookmarks that are deleted with their text, for this may only be on its way to another
 // place. The history knows what it said: the numbers, by names in small letters.

@@ -4,7 +4,6 @@
 
 #include "editing/DocEditing.h"
 #include "editing/fields/NamesInFields.h"
-#include "editing/fields/WaitingReferences.h"
 #include "foundation/text/Text.h"
 
 namespace {
@@ -39,7 +38,7 @@ std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& 
 }
 
 TMeetingNames::TMeetingNames(const std::vector<int32_t>& coming, TDocModel& doc)
-    : doc_(doc), missing_(CollectMissing(doc)) {
+    : doc_(doc), bookmarks_(doc), missing_(CollectMissing(doc)) {
   for (size_t i = 1; i < coming.size(); i += 2) texts_.emplace(coming[i - 1], static_cast<uint32_t>(coming[i]));
   int same = 0, other = 0;
   const auto compare = [&](const std::u16string& name, auto getText) {
@@ -60,15 +59,15 @@ std::optional<uint32_t> TMeetingNames::FindText(const std::u16string& name) cons
 
 bool TMeetingNames::IsMissing(const std::u16string& name) const { return missing_.contains(LowerCaseW(name)); }
 
-std::u16string TMeetingNames::FindTarget(const std::u16string& name) const {
+std::u16string TMeetingNames::FindTarget(const std::u16string& name) {
   if (IsWaitingName(name)) {
-    const TField* target = FindAwaitedBookmark(doc_, name);
+    const TField* target = bookmarks_.Find(name);
     return target ? target->Code : name;
   }
   const bool isUsed = doc_.FindBookmark(name);
   const std::optional<uint32_t> text = FindText(name);
   // It has lost its text long ago, or is only a part of another one.
   if (!text) return isOtherText_ && (isUsed || IsMissing(name)) ? WaitingName(name, 0) : name;
-  if (const TField* target = FindBookmarkOfText(doc_, name, *text)) return target->Code;
+  if (const TField* target = bookmarks_.Find(name, *text)) return target->Code;
   return isUsed && !isOtherText_ ? name : WaitingName(name, *text);
 }

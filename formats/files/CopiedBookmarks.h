@@ -9,6 +9,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "editing/fields/WaitingReferences.h"
+
 class TCompoundFragment;
 class TDocModel;
 
@@ -27,12 +29,13 @@ class TMeetingNames {
   bool IsMissing(const std::u16string& name) const;  // references of the document name it, and lead nowhere
 
   // What a reference whose text doesn't come along is to name.
-  std::u16string FindTarget(const std::u16string& name) const;
+  std::u16string FindTarget(const std::u16string& name);
 
  private:
   std::optional<uint32_t> FindText(const std::u16string& name) const;
 
   TDocModel& doc_;
+  TBookmarksByText bookmarks_;
   std::unordered_map<int32_t, uint32_t> texts_;  // that come, by the numbers of their names
   std::set<std::u16string> missing_;             // in small letters: what references of the document name
   bool isOtherText_ = false;
