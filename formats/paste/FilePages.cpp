@@ -21,6 +21,7 @@
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
+#include "editing/undo/ValueStep.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/CopiedSections.h"
 #include "formats/paste/PagesInFront.h"
@@ -603,9 +604,6 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   doc.Caret = place.Pos;
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 
-  if (place.EndsText && place.HasTextBefore && coming.HasPages() && !inNotes)
-    RememberPagesInFront(doc, here, goesOn ? *FindTextInFront(content, coming) : *doc.GetSection(doc.Caret.Par - 1));
-
   TPagesAround around{.Headers = GetShownHeaders(doc)};
   around.GoesOn = goesOn && place.HasTextBefore;
   if (around.GoesOn) around.Parts.insert(FindTextInFront(content, coming));
@@ -625,6 +623,10 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
     content.Sections.end()[-2]->Format.BreakKind = next;
   }
   GiveLooks(doc, content, coming, *model, pages, ownPages, around);
+  if (around.EndsAsContent && place.HasTextBefore && !inNotes) {
+    for (const auto& section : content.Sections) section->IsAnnex = coming.Brings(*section);
+    CommitValue(doc, here.IsAnnex, true, [&doc] { doc.InvalidateFromPar(0); });
+  }
   for (const auto& section : content.Sections) {  // mere lines share the headers of the text beside them
     const bool isChapter =
         coming.Brings(*section) || GetHighestLevel(content, section->FirstPar, section->LastPar) < BodyText;

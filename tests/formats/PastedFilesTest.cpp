@@ -1059,11 +1059,11 @@ TEST(Paste, ChaptersThatAreCollectedAtTheEndOfATextDoNotGoOnWithEachOthersPages)
 
 TEST(Paste, AChapterBehindOneThatEndsWithASheetHasThePagesInFrontOfThat) {
   TDoc source, other, target;
-  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\paperh16838 x\par\outlinelevel0 a\par\pard b\sect)"
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header firme\par}\outlinelevel0 a\par\pard b\sect)"
                                R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\sect\sectd\outlinelevel0 y\par})"));
   ASSERT_TRUE(other.LoadBytes(R"({\rtf1\outlinelevel0 c\par\pard d\par})"));
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw11906\paperh16838 livre\par\par})"));
-  source.Select({{1, 0}, {4, 0}});
+  source.Select({{0, 0}, {3, 0}});
   target.SetCaretAt(1, 0);
   ASSERT_TRUE(Paste(target, CopySelection(source)));
   for (const bool isSaved : {false, true}) {
@@ -1076,6 +1076,7 @@ TEST(Paste, AChapterBehindOneThatEndsWithASheetHasThePagesInFrontOfThat) {
     ASSERT_TRUE(Paste(doc, CopySelection(other)));
     const auto widthAt = [&](int par) { return doc.GetPageSetupSection(par)->PageSetup.Width; };
     EXPECT_EQ(std::pair(widthAt(end), widthAt(doc.GetStoryEnd(stMainText))), std::pair(16838, 11906));
+    EXPECT_TRUE(ShowsNone(doc, *doc.Sections.back(), false)) << "the header of the book, not of the chapter in front";
     if (!isSaved) doc.Undo();
   }
 }
