@@ -179,7 +179,7 @@ bool BeginsSectionAsChapter(TDocEditing& doc, int par) {
     }
     return false;
   };
-  if (level == BodyText) return false;
+  if (level == BodyText || FindTextBeforeSheet(doc, *doc.GetSection(par))) return false;
   const int last = doc.GetSection(par)->LastPar;
   if (par > 0 && holdsChapter(doc.GetSection(par - 1)->FirstPar, par - 1)) return true;
   return !holdsChapter(par + 1, last) && (par > 0 || holdsChapter(last + 1, last + 1));
@@ -324,7 +324,11 @@ TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int l
   const int next = behind_ > 0 ? chapters[chapters.size() - behind_].Par : doc.GetStoryEnd(stMainText) + 1;
   const auto first = std::ranges::find(chapters, level, &THeading::Level);
   if (first == chapters.end() || !IsFollowedBy(doc, place.End, next)) return;
-  const auto isOther = [&](const THeading& one) { return one.Level == level && one != *first; };
+  const auto isOther = [&](const THeading& one) {
+    if (one.Level != level || one == *first) return false;
+    const TSection& section = *doc.GetSection(one.Par);
+    return one.Par > section.FirstPar || !FindTextBeforeSheet(doc, section);  // behind a sheet every chapter does
+  };
   if (behind_ > 0) breaksBehind_ = std::max(1, CountBreaksBefore(doc, next));
   beginsSection_ = behind_ > 0 && FindSectionInFront(doc, next);
   beginPages_ = std::ranges::any_of(chapters, isOther) && std::ranges::all_of(chapters, [&](const THeading& one) {

@@ -15,11 +15,14 @@
 namespace {
 
 // Whether most text of a style is seen to go on with a page, whatever says so: chapters may have page breaks of their
-// own. At the top of the document nobody can tell.
+// own. At the top of the document nobody can tell. Where chapters of other texts have kept their breaks, all may.
 bool GoesOnWithPage(const TDocFiles& doc, int style) {
   int balance = 0;
   for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    if (doc.Pars[par]->Format[ppStyle] == style) balance += BeginsPage(doc, par) ? -1 : !BeginsText(doc, par);
+    const TParFormat& format = doc.Pars[par]->Format;
+    if (format[ppStyle] != style) continue;
+    if (format[ppPageBreakBefore] == 1) return false;
+    balance += BeginsPage(doc, par) ? -1 : !BeginsText(doc, par);
   }
   return balance > 0;
 }

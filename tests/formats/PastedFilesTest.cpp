@@ -133,19 +133,22 @@ TEST(Paste, SongsOfSeveralFilesAllKeepTheirPages) {
   EXPECT_EQ(breaks, 2);
 }
 
-// The style says nothing of it, and the first chapter needs no break.
+// The style says nothing of it, and the first chapter needs no break. Where only some do, these came from elsewhere.
 TEST(Paste, ALetterBeginsItsPageWhereTheOthersDoByHand) {
-  for (const auto& [others, expected] : {std::pair(R"(\pagebb)", 1), {"", 0}}) {
+  using TOthers = std::array<const char*, 3>;
+  for (const auto& [others, expected] : {std::pair(TOthers{R"(\pagebb)", R"(\pagebb)", R"(\pagebb)"}, 1),
+                                         {{"", "", ""}, 0},
+                                         {{R"(\pagebb)", "", ""}, 1}}) {
     TDoc doc;
     std::string text = R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 A\par\pard a\par)";
-    for (const char* letter : {"B", "C"}) text += R"(\s1)" + std::string(others) + " " + letter + R"(\par\pard x\par)";
+    for (const std::string other : others) text += R"(\s1)" + other + R"( B\par\pard x\par)";
     ASSERT_TRUE(doc.LoadBytes(text + "}"));
     for (const int place : {doc.GetStoryEnd(stMainText), 0, 0}) {  // A goes on behind the second one
       doc.SetCaretAt(place, 0);
       ASSERT_TRUE(Paste(
           doc,
           TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb D\par\pard d\par})")));
-      EXPECT_EQ(doc.Pars[place]->Format[ppPageBreakBefore], expected) << others << place;
+      EXPECT_EQ(doc.Pars[place]->Format[ppPageBreakBefore], expected) << others[0] << others[1] << place;
     }
   }
 }
@@ -974,6 +977,15 @@ TEST(Paste, ChaptersBehindASheetAreTextUnlessTheirHeaderIsAnother) {
     ASSERT_TRUE(Paste(doc, CopySelection(source)));
     EXPECT_EQ(Outline(doc), expected) << own << others;
   }
+}
+
+TEST(Paste, AChapterComesAsTextInFrontOfOneThatOnlyFollowsASheet) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par b\sect\sectd\lndscpsxn\pgwsxn16838)"
+                            R"(\pghsxn11906\pard w\sect\sectd\outlinelevel0 c\par})"));
+  doc.Select({{0, 0}, {1, 0}});
+  CopySelectionTo(doc, {3, 0}, true);
+  EXPECT_EQ(Outline(doc), "b§w§a¶c¶");
 }
 
 // Of a chapter they belong to the place.
