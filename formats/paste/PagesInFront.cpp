@@ -16,7 +16,10 @@ const TSection* FindPagesInFront(TDocEditing& doc, TDocModel& chapter) {
     return pages.Width > pages.Height;
   };
   const bool wide = isWide(chapter, *chapter.Sections.front());
-  const auto isOwn = [&](const auto& section) { return !section->IsAnnex && isWide(doc, *section) == wide; };
-  const auto found = std::ranges::find_if(doc.Sections | std::views::reverse, isOwn);
-  return found == doc.Sections.rend() || found->get() == &last ? nullptr : found->get();
+  const auto isOwn = [](const auto& section) { return !section->IsAnnex && section->FirstPar <= section->LastPar; };
+  const auto fits = [&](const auto& section) { return isOwn(section) && isWide(doc, *section) == wide; };
+  const auto sections = doc.Sections | std::views::reverse;
+  auto found = std::ranges::find_if(sections, fits);
+  if (found == sections.end() && last.IsAnnex) found = std::ranges::find_if(sections, isOwn);
+  return found == sections.end() || found->get() == &last ? nullptr : found->get();
 }

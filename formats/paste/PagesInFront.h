@@ -1,5 +1,5 @@
-// Sections that are pasted at the end of a text end it with their pages, as annexes. The next chapter that comes there is
-// no part of them: it goes on with the pages in front of them. So it does behind a sheet that lies the other way.
+// Sections that are pasted at the end of a text end it with their pages, as annexes. The next chapter that comes there
+// is no part of them: it goes on with the pages in front of them. So it does behind a sheet that lies the other way.
 #pragma once
 
 class TDocEditing;
