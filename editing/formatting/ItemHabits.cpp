@@ -64,6 +64,7 @@ TItemHabits::TItemHabits(TDocEditing& doc, const TComers& comers, const TFragmen
   FindSpots(true);
   comers.Moved ? LearnFromLeft() : LearnHabits(true);
   LearnFromOthers();
+  if (!comers.Moved) FindTextsApart();
 }
 
 void TItemHabits::FindComers() {
@@ -232,6 +233,40 @@ void TItemHabits::LearnFromOthers() {
     if (comers_.Moved && HeadingCame(par)) LearnPast({{comers_.Lists.at(own).Left, level}, par}, parting);
     for (TAutoList* list : before_.at(own)) LearnPast({{list, level}, par}, parting);
   }
+}
+
+// Whether others here have the numbers of its style.
+bool TItemHabits::IsStyleUsed(int par) const {
+  const TPar& item = *doc_.Pars[par];
+  return StyleHasList(item) && HasItems(FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])));
+}
+
+// Parts of a single chapter are none, where numbers run on through such parts as they do in it.
+void TItemHabits::FindTextsApart() {
+  std::map<std::pair<int, std::u16string>, std::vector<int>> items;  // of each text that came, by their looks
+  for (int par = first_; par <= last_; par++) {
+    const TAutoList* own = CameWith(par);
+    if (own && (Strand(par) == snNumbers || kinds_[Index(par)].IsExercise))
+      items[{At(par).Piece, LookOf(*own, LevelOf(*doc_.Pars[par]), Strand(par))}].push_back(par);
+  }
+  std::set<const TAutoList*> joining;
+  for (const auto& [text, pars] : items) {
+    const int first = pars[0], parting = PartedBy(first, pars.back());
+    const TRow row{{doc_.Pars[first]->GetList(), LevelOf(*doc_.Pars[first])}, first};
+    const bool areParts =
+        parting > HeadingThatCame(first) && !comersBeginAnew_.contains(text.second) && OthersRunPast(row, parting);
+    const bool isText =
+        HeadingCame(first) ? parting < BodyText && !areParts : At(first).TextCame && parting != paNothing;
+    for (const int par : pars) {
+      const TAutoList* own = CameWith(par);
+      const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*own) && !IsFromMiddle(par) && !IsStyleUsed(par);
+      (isText && isWhole ? apart_ : joining).insert(own);
+    }
+  }
+  for (int par = first_; par <= last_; par++) {
+    if (CameWith(par) && Strand(par) == snHeadings) joining.insert(CameWith(par));
+  }
+  std::erase_if(apart_, [&](const TAutoList* list) { return joining.contains(list); });
 }
 
 // Moved items tell what their lists did behind text that came in front of them.

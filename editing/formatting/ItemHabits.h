@@ -93,6 +93,9 @@ class TItemHabits {
   bool LeftNone(int par) const;
   bool CameWhole(int par) const;
   bool IsFromMiddle(int par) const;
+  // Whether it came with a text that has such items in several chapters, such as an offer: nobody counts them with
+  // those of the next one.
+  bool CountsApart(int par) const { return apart_.contains(CameWith(par)); }
 
   TDocEditing& doc_;
   const TComers& comers_;
@@ -120,6 +123,7 @@ class TItemHabits {
   // And what came.
   int exercisesRunPast_ = paUnknown;  // here or there
   std::set<std::u16string> comersBeginAnew_;
+  std::set<const TAutoList*> apart_;
 
  private:
   void FindComers();
@@ -128,5 +132,7 @@ class TItemHabits {
   void LearnPast(const TRow& row, int parting);
   void LearnFromOthers();
   void LearnFromLeft();
+  bool IsStyleUsed(int par) const;
+  void FindTextsApart();
   int HeadingBetween(int chapter, int other, int item) const;
 };

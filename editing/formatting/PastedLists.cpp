@@ -203,11 +203,12 @@ bool TReader::CameTogether(const TRow& row, int par) const {
 }
 
 // Who brings "1)" or an "a)" from elsewhere in the text among others, "1.", means one of these, unless that stands
-// further in. Letters may be parts of steps, too: so they are elsewhere, or all of them come.
+// further in, or comes with its chapter. Letters may be parts of steps, too: so they are elsewhere, or all of them
+// come.
 bool TReader::MayBeOneOf(const TRow& row, int par) const {
   const TAutoList &own = *CameWith(par), &list = *row.List;
   const int level = LevelOf(*doc_.Pars[par]);
-  if (!comers_.Lists.at(&own).Left || Strand(par) != snNumbers || CountNumbers(own, level) != 1 ||
+  if (!comers_.Lists.at(&own).Left || Strand(par) != snNumbers || HeadingCame(par) || CountNumbers(own, level) != 1 ||
       CountNumbers(list, row.Level) != 1)
     return false;
   const int32_t furtherIn = EdgeOf(*doc_.Pars[par]) - EdgeOf(*doc_.Pars[row.Last]);
@@ -406,6 +407,12 @@ TPlaceInList TReader::Find(int par) {
   TAutoList* left = comers_.Moved ? comers_.Lists.at(own).Left : nullptr;
   const auto went = went_.find({own, level});
   TPlaceInList place;
+  if (CountsApart(par)) {
+    const auto known = went_.lower_bound({own, 0});
+    place = known != went_.end() && known->first.first == own ? TPlaceInList{known->second.List, level} : Begin(par);
+    went_[{own, level}] = {place, par};
+    return place;
+  }
   const TRow* outer = OuterItem(par);
   // A heading and its articles are of one list, whichever others have such parts.
   const bool mayStay = left && (!outer || outer->List == left);

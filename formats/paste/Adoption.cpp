@@ -90,8 +90,14 @@ bool IsStyledHeading(const TPar& item) {
          item.GetList()->Equals(ListOf(item.GetStyle()->ParFormat), TAutoList::AnyStart);
 }
 
-// The styles whose headings have no numbers, not even by hand. Those that are replaced don't count.
-std::set<int> FindPlainHeadings(const TDocFiles& doc) {
+// Styles of headings that have no numbers at the place.
+struct TPlainHeadings {
+  std::set<int> Used, Unused;
+};
+
+// Not even by hand. Those that are replaced don't count. What nobody has used yet does as the headings above it, unless
+// it says so itself.
+TPlainHeadings FindPlainHeadings(const TDocFiles& doc) {
   std::set<int> plain, numbered;
   for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
     const TPar& par = *doc.Pars[index];
@@ -99,11 +105,16 @@ std::set<int> FindPlainHeadings(const TDocFiles& doc) {
     if (!style || !style->IsHeading() || par.Length() < 2 || doc.Selection.ContainsPos({index, 0})) continue;
     (par.GetList() && ShowsNumbers(par.Format) ? numbered : plain).insert(par.Format[ppStyle]);
   }
-  std::erase_if(plain, [&](int index) {
+  TPlainHeadings found;
+  for (int index = 0; index < doc.Styles.Count(); index++) {
     const TStyle& style = *doc.Styles[index];
-    return numbered.contains(index) || (style.HasList() && ShowsNumbers(style.ParFormat));
-  });
-  return plain;
+    const bool isPlain =
+        style.IsHeading() && !numbered.contains(index) && !(style.HasList() && ShowsNumbers(style.ParFormat));
+    if (isPlain && plain.contains(index)) found.Used.insert(index);
+    if (isPlain && !plain.contains(index) && (numbered.empty() ? !plain.empty() : style.HasList()))
+      found.Unused.insert(index);
+  }
+  return found;
 }
 
 }  // namespace
@@ -295,9 +306,9 @@ void TAdoption::JoinOuterItems() {
 bool TAdoption::LosesHeadings(const TPar& par) {
   if (!plainLevels_) {
     plainLevels_.emplace();
-    const std::set<int> plain = FindPlainHeadings(doc_);
+    const TPlainHeadings plain = FindPlainHeadings(doc_);
     std::set<std::pair<const TAutoList*, int>> headings;
-    for (int index = 0; index < copy_.Pars.Count() && !plain.empty(); index++) {
+    for (int index = 0; index < copy_.Pars.Count() && !(plain.Used.empty() && plain.Unused.empty()); index++) {
       const TPar& item = *copy_.Pars[index];
       const TAutoList* list = item.GetList();
       if (!list || !ShowsNumbers(item.Format)) continue;
@@ -307,7 +318,10 @@ bool TAdoption::LosesHeadings(const TPar& par) {
       if (IsStyledHeading(item)) {
         headings.insert({list, level});
         if (NumberSaysMore(item)) first = -1;
-        if (plain.contains(FindOwnStyle(item.Format))) first = std::min(first, level);
+        // "1.1" says nothing without the chapter's number.
+        const bool isPart = std::ranges::any_of(list->Level(level).NumberText, [&](char16_t c) { return c < level; });
+        const int style = FindOwnStyle(item.Format);
+        if (plain.Used.contains(style) || (isPart && plain.Unused.contains(style))) first = std::min(first, level);
       } else if (std::ranges::any_of(list->Level(level).NumberText, showsHeading)) {
         first = -1;
       }

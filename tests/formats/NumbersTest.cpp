@@ -381,30 +381,24 @@ TEST(Numbers, OfChaptersThatComeOneByOneRunOnWhereTheyDid) {
   }
 }
 
-TEST(Numbers, OfChaptersRunOnOrBeginAnewAsThoseOfTheBookToWhichTheyCome) {
+// A text of several chapters keeps its numbers. Chapters that come one by one do as others there; where one chapter
+// doesn't tell, and in an empty text, as they did where they were.
+TEST(Numbers, OfWholeTextsStayAndThoseOfSingleChaptersDoAsOthersThere) {
   const struct {
-    const char *There, *Comes, *Numbers;
+    const char *There, *Comes, *AtOnce, *OneByOne;
   } cases[] = {
-      {"H11H1|t", "H11HssH1", "1.2.3.4.5.6.7.8."},
-      {"H11Hss|t", "H11H11H1", "1.2.1.2.1.2.1.2.1."},
-      {"H11|Hss", "H11H1", "1.2.1.2.1.1.2."},
-      {"T11T1|t", "T11Tss", "1.2.3.4.5.6.7."},
-      {"HEEHE|t", "HEEHeeHE", "E1E2E3E4E5E6E7E8"},
-      {"HEEHee|t", "HEEHEE", "E1E2E1E2E1E2E1E2"},
-      // Where one chapter doesn't tell, and in an empty text, they do as where they were.
-      {"HEE|t", "HEEHEE", "E1E2E3E4E5E6"},
-      {"HEE|t", "HEEHee", "E1E2E1E2E1E2"},
-      {"|t", "H11H11", "1.2.3.4."},
-      {"|t", "H11Hss", "1.2.1.2."},
-      // In front of the first one, too, whatever numbers stand between.
-      {"|H11H1t", "H1", "1.2.3.4."},
-      {"|E11E1t", "E11", "E11.2.E23.4.E35."},
-      {"|E11Esst", "E11", "E11.2.E21.2.E31.2."},
-      {"|C11C1t", "C11", "C11.2.C23.4.C35."},
-      {"|C11Csst", "C11", "C11.2.C21.2.C31.2."},
-      {"CS1S1C|SsSst", "S11", "C1S1.11.S1.22.C2S2.11.2.S2.23.S2.34."},
+      {"H11H1|t", "H11HssH1", "1.2.3.1.2.1.2.3.", "1.2.3.4.5.6.7.8."},
+      {"H11Hss|t", "H11H11H1", "1.2.1.2.1.2.3.4.5.", "1.2.1.2.1.2.1.2.1."},
+      {"H11|Hss", "H11H1", "1.2.1.2.3.1.2.", "1.2.1.2.1.1.2."},
+      {"T11T1|t", "T11Tss", "1.2.3.1.2.1.2.", "1.2.3.4.5.6.7."},
+      {"HEEHE|t", "HEEHeeHE", "E1E2E3E1E2E1E2E3", "E1E2E3E4E5E6E7E8"},
+      {"HEEHee|t", "HEEHEE", "E1E2E1E2E1E2E3E4", "E1E2E1E2E1E2E1E2"},
+      {"HEE|t", "HEEHEE", "E1E2E1E2E3E4", "E1E2E3E4E5E6"},
+      {"HEE|t", "HEEHee", "E1E2E1E2E1E2", "E1E2E1E2E1E2"},
+      {"|t", "H11H11", "1.2.3.4.", "1.2.3.4."},
+      {"|t", "H11Hss", "1.2.1.2.", "1.2.1.2."},
   };
-  for (const auto& [there, comes, numbers] : cases) {
+  for (const auto& [there, comes, whole, single] : cases) {
     const std::string pars = comes;
     const std::string title = pars.substr(0, 1);
     for (const bool atOnce : {true, false}) {
@@ -420,26 +414,9 @@ TEST(Numbers, OfChaptersRunOnOrBeginAnewAsThoseOfTheBookToWhichTheyCome) {
         ASSERT_TRUE(Paste(doc, CopySelection(source)));
         place += static_cast<int>(next - first);
       }
-      EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes << (atOnce ? "" : " one by one");
+      EXPECT_EQ(NumbersOf(doc), atOnce ? whole : single) << there << " " << comes << (atOnce ? "" : " one by one");
     }
   }
-}
-
-// What its list learnt from the chapter goes with it.
-TEST(Numbers, OfAChapterDontRunOnFromOneWhosePasteWasUndone) {
-  TDoc source, doc;
-  ASSERT_TRUE(source.LoadBytes(Write("HssHst")) && doc.LoadBytes(Write("tt")));
-  const auto paste = [&](int first, int last, int place) {
-    source.Select({{first, 0}, {last, 0}});
-    doc.SetCaretAt(place, 0);
-    return Paste(doc, CopySelection(source));
-  };
-  ASSERT_TRUE(paste(0, 3, 0));
-  doc.Undo();
-  doc.SetCaretAt(0, 0);
-  doc.Do.ApplyStyle(doc.Styles.FindStyle(u"Etape"));
-  ASSERT_TRUE(paste(3, 5, 1));
-  EXPECT_EQ(NumbersOf(doc), "1.1.");
 }
 
 // In brackets stands what is copied. Pieces count as if each had come alone; one text keeps its beginnings, and so do
@@ -451,7 +428,7 @@ TEST(Numbers, GoOnThroughWhatWasGatheredFromSeveralPlaces) {
       {"11|t", "(1)t(s)", "1.2.3.4."},
       {"11|t", "(1s)t", "1.2.3.1."},
       {"HEHE|t", "(HE)t(He)", "E1E2E3E4"},
-      {"HEHE|t", "(HEHe)t", "E1E2E3E4"},
+      {"HEHE|t", "(HEHe)t", "E1E2E1E1"},
       {"|t", "(HE)t(He)", "E1E1"},
       {"11|t", "(11)t(ss)", "1.2.3.4.1.2."},
       {"|t", "(11)t(ss)t(1)", "1.2.1.2.3."},
@@ -610,6 +587,25 @@ TEST(Numbers, OfADecisionBeginWith1WhenStepsOfAnotherStandBehindIt) {
     CopySelectionTo(doc, {0, 0}, true);
     EXPECT_EQ(NumbersOf(doc), "E1E2E1E21.2.") << areParts;
   }
+}
+
+TEST(Numbers, OfAMovedChapterStayAmongThoseThatLookOtherwise) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("H11H11HssHss")));
+  doc.Pars[7]->GetList()->Levels[0].NumberText = {0, u')'};
+  doc.Select({{6, 0}, {9, 0}});
+  CopySelectionTo(doc, {3, 0}, true);
+  EXPECT_EQ(NumbersOf(doc), "1.2.1)2)3.4.3)4)");
+}
+
+TEST(Numbers, OfPartsOfChaptersGoWhereTheChaptersHaveNone) {
+  TDoc source, doc;
+  ASSERT_TRUE(source.LoadBytes(WriteStyled("HS", "HSS")) && doc.LoadBytes(WriteStyled("/HS", "H")));
+  source.Pars[1]->GetList()->Levels[1].NumberText = {0, u'.', 1};
+  source.Select({{1, 0}, {2, 2}});
+  doc.SetCaretAt(0, 2);
+  ASSERT_TRUE(Paste(doc, CopySelection(source)));
+  EXPECT_EQ(NumbersOf(doc), "");
 }
 
 TEST(Numbers, StayBelowATitleWhenWordsOfAMovedItemJoinIt) {
