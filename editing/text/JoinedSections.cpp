@@ -30,8 +30,9 @@ bool EndsForOthers(const TDocEditing& doc, const TSection& section) {
 // A chapter runs on behind a sheet: the section in which it stood before that. Null: none does.
 const TSection* FindChapterBeforeSheet(TDocEditing& doc, const TSection& section) {
   const TSection* text = FindTextBeforeSheet(doc, section);
+  if (!text) return nullptr;  // also where the text ends with a break, and no paragraph follows
   const int32_t level = doc.Pars[section.FirstPar]->Format[ppOutlineLevel];
-  return text && GetHighestLevel(doc, text->FirstPar, text->LastPar) < level ? text : nullptr;
+  return GetHighestLevel(doc, text->FirstPar, text->LastPar) < level ? text : nullptr;
 }
 
 // Chapters go, and only their sheets part the text in front of them from that behind.
