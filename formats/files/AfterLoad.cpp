@@ -293,7 +293,7 @@ void ReadOwnBookmarks(TLoadContext& context) {
 
 namespace {
 
-constexpr size_t MaxBookmarkName = 40;
+constexpr size_t MaxBookmarkName = MaxBookmarkNameLength;
 
 std::u16string ValidName(std::u16string name) {
   for (char16_t& c : name) {
