@@ -623,7 +623,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
     content.Sections.end()[-2]->Format.BreakKind = next;
   }
   GiveLooks(doc, content, coming, *model, pages, ownPages, around);
-  if (around.EndsAsContent && place.HasTextBefore && !inNotes) {
+  if (around.EndsAsContent && place.HasTextBefore && !inNotes) {  // see FindPagesInFront
     for (const auto& section : content.Sections) section->IsAnnex = coming.Brings(*section);
     CommitValue(doc, here.IsAnnex, true, [&doc] { doc.InvalidateFromPar(0); });
   }

@@ -86,10 +86,10 @@ int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
   if (!BringsPages(section) || (inNotes && isOwn)) return csPart;
   const int32_t beginning = FindSectionBeginning(doc_, section);
   if (!IsWhole(section)) return beginning | csOnlyTitle | csOnlyNumber | csIsText;
-  const bool isAll = std::ranges::all_of(doc_.Sections, [&](const auto& each) { return IsWhole(*each); });
   const auto isOnly = [&](const auto& has) {
-    return !inNotes && !isAll && has(section) &&
-           std::ranges::count_if(doc_.Sections, [&](const auto& each) { return has(*each); }) == 1;
+    return !inNotes && has(section) &&
+           std::ranges::count_if(doc_.Sections, [&](const auto& each) { return has(*each); }) == 1 &&
+           !std::ranges::all_of(doc_.Sections, [&](const auto& each) { return IsWhole(*each); });
   };
   const bool onlyTitle = isOnly([](const TSection& each) { return each.PageSetup.TitlePage == 1; });
   const bool onlyNumber = isOnly([](const TSection& each) { return each.PageNumberStart >= 0; });
