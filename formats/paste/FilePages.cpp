@@ -515,12 +515,29 @@ void ForgetEmptyHeaders(TDoc& content, const TPageSetup& pages) {
   }
 }
 
+// Text that stood on the pages of one author comes with whole sections of another, whose pages look otherwise: nobody
+// knows whose it is, so it shows no headers.
+void HideHeadersOfOthers(TDoc& content, const TComing& coming) {
+  TShownHeaders shown = GetShownHeaders(content);
+  bool hides = false;
+  for (const auto& part : content.Sections) {
+    const auto isOther = [&](const auto& each) {
+      return coming.Brings(*each) && DifferOnlyInHeaders(*each, *part) && !LookAlike(content, *each, *part);
+    };
+    if (coming.Brings(*part) || std::ranges::none_of(content.Sections, isOther)) continue;
+    part->HeaderFooters = shown[part.get()] = {};
+    hides = true;
+  }
+  if (hides) KeepShownHeaders(content, shown);
+}
+
 // The document's own text gives way as a whole.
 TPagesAround TakePlaceOfAll(TDocFiles& doc, TDoc& content, TComing coming, bool isFile) {
   if (!isFile && coming.HasPages() && !coming.EndsWithText && EndsWithBreak(content)) {
     OpenEnd(content, coming);
     content.HoldsLastSection = true;
   }
+  if (!isFile) HideHeadersOfOthers(content, coming);
   const bool hasOneKind = HasOneKindOfPages(content), hasChosen = HasChosenPages(doc);
   const TSection &here = *doc.Sections.front(), &first = *content.Sections.front();
   if (!isFile && !hasOneKind) content.HoldsLastSection = true;  // also a part of it stands on its own pages

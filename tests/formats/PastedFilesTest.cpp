@@ -988,6 +988,23 @@ TEST(Paste, AChapterComesAsTextInFrontOfOneThatOnlyFollowsASheet) {
   EXPECT_EQ(Outline(doc), "b§w§a¶c¶");
 }
 
+// "b" and "e" stand on the pages of one firm, and "c" on its own: in a new document nobody knows whose they are.
+TEST(Paste, ChaptersThatComeWithThePagesOfAnotherShowNoHeaderInANewDocument) {
+  TDoc source, doc;
+  ASSERT_TRUE(
+      source.LoadBytes(R"({\rtf1{\header un\par}\outlinelevel0 a\par b\sect\sectd{\header autre\par}c\sect\sectd)"
+                       R"({\header un\par}d\par e\par})"));
+  TCompoundFragment chapters(MakeFragment(1, 0, 3, 0));
+  chapters.Add(MakeFragment(4, 0, 4, 1));
+  source.SelectRanges(chapters);
+  ASSERT_TRUE(Paste(doc, CopySelection(source)));
+  doc.UpdateSectionRanges();
+  std::string shown;
+  for (int par = 0; par < 3; par++)
+    shown += WideToUtf8(GetHeaderLook(doc, doc.GetSection(par)->GetShownHeader(hsHeader)).Text) + "|";
+  EXPECT_EQ(shown, "|autre||");
+}
+
 // Of a chapter they belong to the place.
 TEST(Paste, AWholeTextBringsItsTitlePageAndTheNumberWithWhichItBegins) {
   for (const bool all : {false, true}) {
