@@ -540,7 +540,9 @@ TLineFormatter::TStep TLineFormatter::AddTab() {
   if (tab_.Count < 0) tab_ = {};  // the line has tabs of its own
   AlignPendingTab();
   const int32_t x = xs_.back(), count = Count();
-  TTabStop stop = FindTabStop(par_, line_->Index, ToTwips(x + 1));
+  // At a stop right behind its number, the text would touch that.
+  const int32_t nearest = par_.Has(pfGenerated) ? std::max(1, Width(u' ') / 4) : 1;
+  TTabStop stop = FindTabStop(par_, line_->Index, ToTwips(x + nearest));
   if (const int32_t first = par_.Format[ppFirstIndent]; wrap_ && first < 0 && line_->Index == 0 && !par_.NumberPar) {
     const int32_t start = ToTwips(xs_[0]), hanging = start - first;  // a shape may have moved both
     const bool own = TabManager->GetTable(par_.Format[ppTabs]).HasStopAt(stop.Position);

@@ -161,6 +161,22 @@ TEST(Lines, RightAlignedNumbersEndAtOnePlace) {
   EXPECT_EQ(ends.size(), 1u);
 }
 
+TEST(Lines, TextDoesNotTouchANumberThatFillsItsRoom) {
+  const auto measure = [](int32_t room) {  // the number, and the gap behind it
+    TDocLayout doc;
+    TAutoList* list = doc.NewAutoList();
+    list->Levels[0].NumberText = {u'\0', u'.'};
+    const auto handle = static_cast<int32_t>(list->Handle());
+    TDocBuilder(doc).Par(u"x", {{ppList, handle}, {ppLeftIndent, room}, {ppFirstIndent, -room}});
+    doc.PaginateAll();
+    const TLine& number = *doc.Pars[0]->NumberPar->Lines[0];
+    return std::pair(number.GetTwipsX(2), number.GetTwipsX(3) - number.GetTwipsX(2));
+  };
+  const int32_t width = measure(600).first;
+  EXPECT_GE(measure(width + 5).second, 100);
+  EXPECT_NEAR(measure(width + 40).second, 40, 5);
+}
+
 // A right stop is for the price at the end of the line.
 TEST(Lines, TextBehindAWideNumberStaysInFrontOfARightStop) {
   TDocLayout doc;
