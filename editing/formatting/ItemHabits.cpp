@@ -345,7 +345,7 @@ bool TItemHabits::CameWhole(int par) const {
   if (comers_.Moved) return LeftNone(par);
   const TAutoList* own = CameWith(par);
   const auto left = items_.find(comers_.Lists.at(own).Left);
-  return left == items_.end() ? !IsFromMiddle(par) : items_.at(own) == left->second;
+  return left == items_.end() ? !RanOn(*own) && !IsFromMiddle(par) : items_.at(own) == left->second;
 }
 
 // Of its list: the rest of it stayed where that was copied, or came before.

@@ -704,7 +704,7 @@ TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
                {false, items, 3, "1.2.3.4.5.6."},
                {false, items, 5, "1.2.3.4.5."},
                {false, {{2, 0}, {5, 0}}, 0, "1.2.3.4.5."},
-               {false, textAndItem, 5, "1.2.3.1."}};
+               {false, textAndItem, 5, "1.2.3.4."}};
   for (const auto& [here, copied, place, numbers] : cases) {
     TDoc doc, other;
     ASSERT_TRUE(doc.LoadBytes(text) && other.LoadBytes(text));
