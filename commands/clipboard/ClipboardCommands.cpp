@@ -221,6 +221,7 @@ void DeleteCopiedSelection(TDoc& doc) {
     ExecuteCommand(cmDeleteCells);
     return;
   }
+  if (!FindRowsBelowNames(doc).empty()) return doc.Do.Run(daDeleteText, [&] { DeleteMovedSelection(doc); });
   SelectLastMark(doc);
   DeleteSelection(doc, true);
 }

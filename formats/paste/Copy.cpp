@@ -121,6 +121,8 @@ std::u16string CopySelectionAsText(TDocFiles& doc, bool withNumbers) {
 
 void DeleteMovedSelection(TDocFiles& doc) {
   if (GoesWithItsCells(doc)) return doc.DeleteCells(GetCopiedCells(doc) == ccColumns ? dcShiftLeft : dcRows);
+  const int first = GetFirstSelectedPar(doc);
+  const std::vector<int> rows = FindRowsBelowNames(doc);
   doc.Selection = GetOwnCellsOfColumns(doc);
   SelectLastMark(doc);
   doc.ExtendOverFollowingCollapsed(doc.Selection);
@@ -130,6 +132,13 @@ void DeleteMovedSelection(TDocFiles& doc) {
     LeaveLastSections(doc, last.Start.Par);
   doc.DeleteText(doc.Selection,
                  dfTrailingPars | dfClearCells | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
+  if (rows.empty()) return;
+  doc.Selection.Reset();
+  for (const int row : rows) {
+    const TTable::TRow& below = doc.GetTable(first).Rows[static_cast<size_t>(row)];
+    doc.Selection.Gather({{below.First, 0}, doc.GetParEndPos(below.Last)});
+  }
+  doc.DeleteCells(dcRows);
 }
 
 // The place is held by a bookmark while the text goes, which may lie before it, behind it, or on both sides.

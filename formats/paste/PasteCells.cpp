@@ -14,6 +14,7 @@
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
+#include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/CellEdges.h"
 #include "formats/paste/CopiedCells.h"
 #include "formats/paste/FilledSelection.h"
@@ -84,6 +85,21 @@ bool FillsEmptyCells(TDocFiles& doc, const TPastedContent& content) {
   return !doc.IsRowEnd(doc.Caret.Par) && start.Index + copied.Columns <= columns &&
          (content.Data.Cells == ccTable || start.Row + copied.Rows <= std::ssize(table.Rows)) &&
          !FindRowInTheWay(doc, doc.Caret.Par, content);
+}
+
+// Rows that were copied beside the cell that names them come to a name whose own have gone. Null: they don't.
+const TTableRow* FindRowOfNameAlone(TDocFiles& doc, const TPastedContent& content) {
+  const int first = ReadCopyLabel(content.Data.Data).FirstColumn.value_or(0);
+  if (first == 0 || content.Data.Cells != ccRows || doc.IsRowEnd(doc.Caret.Par)) return nullptr;
+  const TTable& table = doc.GetTable(doc.Caret.Par);
+  const int row = table.CellAt(doc.Caret.Par).Row;
+  const auto isInTheWay = [&](const TTable::TCell& cell) {
+    if (cell.Row == row + 1) return cell.Index == first - 1 && cell.Continuation;
+    return cell.Row == row && cell.Index >= first - 1 && !doc.IsRowEnd(cell.First) &&
+           GetTextOfCell(doc, cell.First).empty() == (cell.Index == first - 1);
+  };
+  if (std::ranges::any_of(table.Cells, isInTheWay)) return nullptr;
+  return table.Rows[static_cast<size_t>(row)].Row;
 }
 
 // The cell is one to write in, an answer in a form, say: a frame of its own; or the table has text, and far fewer
@@ -212,6 +228,7 @@ class TCellPaster {
   void AddRowsAbove(int table, int row, int count, int like, bool joins = true);  // the merged cells of that one
   void AddRowsToFill(int inTheWay);
   void PasteBeyondCells(bool fromOne);
+  TDocPos DeleteRows(const std::set<const TTableRow*>& rows);
   void PasteCells();
   int LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& columns, const std::vector<int32_t>& from,
                  TCopiedRow& copied);
@@ -305,9 +322,11 @@ void TCellPaster::PasteAtCell(TPasteMode mode) {
   {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});
     if (inTheWay) AddRowsToFill(*inTheWay);
-    if (mode == pmNewRows)
+    if (mode == pmNewRows) {
+      const TTableRow* waiting = FindRowOfNameAlone(doc_, content_);
       PasteRows(doc_, content_);
-    else if (mode == pmNewColumns && content_.Values.empty())
+      if (waiting) PlaceCaret(doc_, DeleteRows({waiting}));
+    } else if (mode == pmNewColumns && content_.Values.empty())
       PasteNewColumns(doc_, content_, paster_);
     else
       PasteCells();
@@ -315,6 +334,22 @@ void TCellPaster::PasteAtCell(TPasteMode mode) {
   const TDocPos caret = doc_.Caret;
   const bool shorter = doc_.NormalizeTable(table);
   PlaceCaret(doc_, shorter ? TDocPos{table, 0} : caret);
+}
+
+// Answers where the cell is now at which the caret stands.
+TDocPos TCellPaster::DeleteRows(const std::set<const TTableRow*>& rows) {
+  const TTableRow* there = doc_.GetTableRow(doc_.Caret.Par);
+  const int cell = doc_.GetCellIndex(doc_.Caret.Par), table = doc_.GetTable(doc_.Caret.Par).First;
+  TCompoundFragment selected;
+  for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
+    if (rows.contains(row.Row)) selected.Gather({{row.First, 0}, doc_.GetParEndPos(row.Last)});
+  }
+  doc_.Selection = selected;
+  doc_.DeleteCells(dcRows);
+  for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
+    if (row.Row == there) return doc_.GetCellRangeByIndex(row.First, cell).Start;
+  }
+  return {table, 0};
 }
 
 void TCellPaster::PasteOverCells() {
@@ -337,17 +372,7 @@ void TCellPaster::PasteOverCells() {
       replaced.insert(doc_.GetTable(table).Rows[static_cast<size_t>(row)].Row);
     PlaceCaret(doc_, bounds.Start);
     PasteRows(doc_, content_, replaced.size());
-    const TTableRow* pasted = doc_.GetTableRow(doc_.Caret.Par);
-    const int cell = doc_.GetCellIndex(doc_.Caret.Par);
-    TCompoundFragment rows;
-    for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
-      if (replaced.contains(row.Row)) rows.Gather({{row.First, 0}, doc_.GetParEndPos(row.Last)});
-    }
-    doc_.Selection = rows;
-    doc_.DeleteCells(dcRows);
-    for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
-      if (row.Row == pasted) place = doc_.GetCellRangeByIndex(row.First, cell).Start;
-    }
+    place = DeleteRows(replaced);
   } else if (const size_t selected = GetOpenCells(doc_).size();
              IsLaidOverSelection(doc_, content_) ||
              (CountCopiedCells(content_) > selected && !FitsAroundTitles(doc_, content_) &&

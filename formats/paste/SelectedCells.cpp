@@ -132,6 +132,20 @@ bool GoesWithItsCells(TDocFiles& doc) {
   return GetTableSelType(doc) != tsCells || !GetCellsOfWholeColumns(doc).empty();
 }
 
+std::vector<int> FindRowsBelowNames(TDocFiles& doc) {
+  if (GetCopiedCells(doc) != ccRows || GoesWithItsCells(doc)) return {};
+  const std::vector<int> selected = GetSelectedCells(doc);
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
+  std::vector<int> rows = GetSelectedRows(doc);
+  std::erase_if(rows, [&](int row) {
+    const int first = table.Rows[static_cast<size_t>(row)].FirstCell;
+    return std::ranges::any_of(std::views::iota(first, first + CountCells(table, row)), [&](int c) {
+      return !table.Cells[static_cast<size_t>(c)].Continuation && !std::ranges::binary_search(selected, c);
+    });
+  });
+  return rows;
+}
+
 TCompoundFragment GetCellRuns(TDocFiles& doc, TCopiedCells kind, bool withTitles) {
   if (kind == ccRows || kind == ccTable) return GetRowRuns(doc);
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));

@@ -148,7 +148,7 @@ TEST(Paste, CellsThatWereCutComeBackToTheirPlace) {
                {Groups, "11 12", "A|a|1/^|c|3/B|d|4/^|e|5", "11"},
                {Groups, "r0 r1", "A|c|3/B|d|4/^|e|5", "01"},
                {Groups, "01 02 11 12", "A|c|3/B|d|4/^|e|5", "01"},
-               {Groups, "01 02 11 12 21 22", "A||/^||/^||/B|d|4/^|e|5", "01"},
+               {Groups, "01 02 11 12 21 22", "A||/B|d|4/^|e|5", "01"},
                {Groups, "c1 c2", "A||/^||/^||/B||/^||", "01"},
                {Groups, "c1", "A|1/^|2/^|3/B|4/^|5", "01"},
                {Plain, "r1", "p|q|r/v|w|x", "10"},
