@@ -14,7 +14,6 @@
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
-#include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/CellEdges.h"
 #include "formats/paste/CopiedCells.h"
 #include "formats/paste/FilledSelection.h"
@@ -87,19 +86,12 @@ bool FillsEmptyCells(TDocFiles& doc, const TPastedContent& content) {
          !FindRowInTheWay(doc, doc.Caret.Par, content);
 }
 
-// Rows that were copied beside the cell that names them come to a name whose own have gone. Null: they don't.
-const TTableRow* FindRowOfNameAlone(TDocFiles& doc, const TPastedContent& content) {
-  const int first = ReadCopyLabel(content.Data.Data).FirstColumn.value_or(0);
-  if (first == 0 || content.Data.Cells != ccRows || doc.IsRowEnd(doc.Caret.Par)) return nullptr;
+bool HoldsText(TDocFiles& doc, const TTableRow* row) {
   const TTable& table = doc.GetTable(doc.Caret.Par);
-  const int row = table.CellAt(doc.Caret.Par).Row;
-  const auto isInTheWay = [&](const TTable::TCell& cell) {
-    if (cell.Row == row + 1) return cell.Index == first - 1 && cell.Continuation;
-    return cell.Row == row && cell.Index >= first - 1 && !doc.IsRowEnd(cell.First) &&
-           GetTextOfCell(doc, cell.First).empty() == (cell.Index == first - 1);
-  };
-  if (std::ranges::any_of(table.Cells, isInTheWay)) return nullptr;
-  return table.Rows[static_cast<size_t>(row)].Row;
+  return std::ranges::any_of(table.Cells, [&](const TTable::TCell& cell) {
+    return table.Rows[static_cast<size_t>(cell.Row)].Row == row && !doc.IsRowEnd(cell.First) &&
+           !GetTextOfCell(doc, cell.First).empty();
+  });
 }
 
 // The cell is one to write in, an answer in a form, say: a frame of its own; or the table has text, and far fewer
@@ -323,9 +315,10 @@ void TCellPaster::PasteAtCell(TPasteMode mode) {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});
     if (inTheWay) AddRowsToFill(*inTheWay);
     if (mode == pmNewRows) {
-      const TTableRow* waiting = FindRowOfNameAlone(doc_, content_);
+      const TTableRow* row = doc_.GetTableRow(par);
+      const bool hasText = HoldsText(doc_, row);
       PasteRows(doc_, content_);
-      if (waiting) PlaceCaret(doc_, DeleteRows({waiting}));
+      if (hasText && !HoldsText(doc_, row)) PlaceCaret(doc_, DeleteRows({row}));  // it only had the name of a group
     } else if (mode == pmNewColumns && content_.Values.empty())
       PasteNewColumns(doc_, content_, paster_);
     else
