@@ -5,6 +5,7 @@
 #include "commands/inserting/InsertedFiles.h"
 #include "document/model/FieldCodes.h"
 #include "editing/Actions.h"
+#include "editing/undo/UndoKinds.h"
 #include "formats/paste/Copy.h"
 #include "foundation/files/Files.h"
 #include "foundation/streams/Streams.h"
@@ -31,6 +32,7 @@ bool InsertFile(TDoc& doc, const std::u16string& name, TFilePlace place) {
   } else if (IsPictureFile(name)) {
     InsertPictureFile(doc, name);
   } else {
+    const TUndoNameScope step(doc, ukInsertFile);  // the next file looks for those before it
     return InsertDocumentFile(doc, name, place);
   }
   return false;

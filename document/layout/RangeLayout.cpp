@@ -102,9 +102,9 @@ void TRangeLayout::CountHiddenNotes(int first, int last) {
 bool MustStay(TBox& box) { return !box.Doc->StateFlags[sfBalancingColumns] && box.IsAtPageTop(); }
 
 bool EndsColumns(const TPar& par) {
-  const int index = par.GetIndex();
-  if (index == 0 || index != par.Doc->GetStoryEnd(stMainText) || par.NumberPar || par.Has(pfAnchoredShapes))
-    return false;
+  const int index = par.GetIndex(), end = par.Doc->GetStoryEnd(stMainText);
+  const bool endsPage = index == end || (index < end && par.Doc->Pars[index + 1]->Format[ppPageBreakBefore] == 1);
+  if (index == 0 || !endsPage || par.NumberPar || par.Has(pfAnchoredShapes)) return false;
   const TSection* above = par.Doc->Pars[index - 1]->GetSectionBreak();
   return above && above->Format.BreakKind == sbContinuous && above->Format.ColumnCount > 1;
 }

@@ -15,8 +15,8 @@ int KeepsWith(TDocLayout& doc, int par, bool keepTable = false);
 // higher.
 bool MustStay(TBox& box);
 
-// The last paragraph below columns that are of equal height only because it follows them. Empty, it needs no room: on a
-// page of its own there would be nothing.
+// The only paragraph on its page below columns that are of equal height only because it follows them. Empty, it needs
+// no room: on a page of its own there would be nothing.
 bool EndsColumns(const TPar& par);
 
 class TRangeLayout {

@@ -198,6 +198,12 @@ int GetHighestLevel(const TDocModel& text, int first, int last) {
   return level;
 }
 
+const TSection& FindChapterBeginning(TDocModel& doc, int par, int32_t level) {
+  int title = level < BodyText ? par : -1;
+  while (title >= 0 && doc.Pars[title]->Format[ppOutlineLevel] > level) title--;
+  return *doc.GetSection(title >= 0 ? title : par);
+}
+
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters) {
   const int par = chapters.Start.Par, end = chapters.End.Par;
   if (end >= doc.GetStoryEnd(stMainText) || BeginsText(doc, par) || BeginsPage(doc, par)) return chapters;

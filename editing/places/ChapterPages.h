@@ -24,6 +24,10 @@ int CountChapters(const TDocEditing& doc, const TSection& section, int32_t level
 // BodyText: these paragraphs hold no heading.
 int GetHighestLevel(const TDocModel& text, int first, int last);
 
+// The section with which the chapter round a paragraph begins. Its last part may have columns, which are not for
+// another chapter of that level that comes behind it.
+const TSection& FindChapterBeginning(TDocModel& doc, int par, int32_t level);
+
 // Text of whole chapters, without the page break that the next one begins with. Who begins a page takes one along.
 TFragment WithoutBreakBehind(const TDocEditing& doc, TFragment chapters);
 

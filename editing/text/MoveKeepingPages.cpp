@@ -184,7 +184,7 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
 bool FindsHeaderOfAnother(TDocEditing& doc, const TParBlock& pars, int par) {
   const TSection &own = *doc.GetSection(pars.First), &place = *doc.GetSection(par);
   const int32_t level = GetHighestLevel(doc, pars.First, pars.Last);
-  if (level == BodyText || &own == &place || !DifferOnlyInHeaders(own, place)) return false;
+  if (level == BodyText || &own == &place || own.Format.ColumnCount != place.Format.ColumnCount) return false;
   TShownHeaders shown = GetShownHeaders(doc);
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
     const THeaderLook look = GetHeaderLook(doc, shown[&place][slot]);
@@ -198,9 +198,17 @@ bool FindsHeaderOfAnother(TDocEditing& doc, const TParBlock& pars, int par) {
   return false;
 }
 
+// That paragraph stands in columns, which are only for a part of its chapter.
+bool FindsColumnsOfAnother(TDocEditing& doc, const TParBlock& pars, int par) {
+  const int32_t level = GetHighestLevel(doc, pars.First, pars.Last);
+  const int32_t usual = FindChapterBeginning(doc, par, level).Format.ColumnCount;
+  return doc.GetSection(par)->Format.ColumnCount != usual && doc.GetSection(pars.First)->Format.ColumnCount == usual;
+}
+
 bool FindsOtherPages(TDocEditing& doc, const TParBlock& pars, int before, bool endsPart) {
   const int place = endsPart && before > 0 ? before - 1 : std::min(before, doc.GetStoryEnd(stMainText));
-  return !SharePaper(doc, pars.First, place) || FindsHeaderOfAnother(doc, pars, place);
+  return !SharePaper(doc, pars.First, place) || FindsHeaderOfAnother(doc, pars, place) ||
+         FindsColumnsOfAnother(doc, pars, place);
 }
 
 // What has come to the beginning of a section, in front of so many paragraphs, becomes one like it. A first number or a

@@ -206,6 +206,7 @@ struct TComing {
   std::map<const TSection*, int32_t> Whole;           // by section, a TCopiedSection
   bool BeginsWithText = false, EndsWithText = false;  // in front of them, or behind
   bool KeepsColumns = false;                          // those of the text were made for a part of it
+  bool IsNextChapter = false;                         // behind one that ends with columns of its own
   bool ForNotes = false;                              // the clip notes hand on the pages of the text as well
   bool Brings(const TSection& section) const { return Whole.contains(&section); }
   bool HasPages() const { return !Whole.empty(); }
@@ -578,9 +579,9 @@ static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& comi
   TSection& here = *place.Here;
   doc.Caret = place.Pos;
   if (place.HasTextBefore && first != here.Format.ColumnCount) doc.Caret = BeginSection(doc, sbContinuous, place.Pos);
-  TPagesAround around{.Headers = GetShownHeaders(doc),
-                      .EndsAsContent = coming.ForNotes && place.EndsText && content.Sections.size() > 1};
-  if (withEnd && last != here.Format.ColumnCount) EndWithBreak(content, sbContinuous);
+  const bool endsAsContent = coming.IsNextChapter || (coming.ForNotes && content.Sections.size() > 1);
+  TPagesAround around{.Headers = GetShownHeaders(doc), .EndsAsContent = place.EndsText && endsAsContent};
+  if (withEnd && last != here.Format.ColumnCount && !around.EndsAsContent) EndWithBreak(content, sbContinuous);
   GiveLooks(doc, content, coming, here, pages, here, around);
   LoseBeginning(doc, here, pages);
   return around;
@@ -708,6 +709,13 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   // Onto an empty sheet a file comes with its columns.
   const auto countColumns = [](const TDocFiles& text) { return text.Sections.front()->Format.ColumnCount; };
   coming.KeepsColumns |= isFile && isLetterhead && countColumns(content) > countColumns(doc);
+  const TSection& chapter = FindChapterBeginning(doc, place, content.Pars[0]->Format[ppOutlineLevel]);
+  coming.IsNextChapter =
+      !coming.HasPages() && !model.Section && chapter.Format.ColumnCount != doc.GetSection(place)->Format.ColumnCount;
+  if (coming.IsNextChapter && !coming.KeepsColumns) {
+    for (const auto& section : content.Sections) TakeColumnsOf(*section, chapter);
+    coming.KeepsColumns = true;
+  }
   if (!coming.HasPages() && !becomesSection && content.Sections.size() == 1 && !coming.KeepsColumns)
     return {.LosesHeaders = losesHeaders};
 

@@ -1007,6 +1007,25 @@ TEST(SectionEditing, OnlyTextBelowFullColumnsBeginsAPage) {
   }
 }
 
+TEST(SectionEditing, AnEmptyLineBetweenFullColumnsAndTheNextPageNeedsNone) {
+  TTestDoc doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder builder(doc);
+  builder.Pars(99, u"Ligne").SectionBreak(sbContinuous, u"Ligne");
+  doc.Sections[1]->Format.ColumnCount = 1;
+  builder.Par().Par(u"Suite", {{ppPageBreakBefore, 1}});
+  const auto pageOfLine = [&] {
+    doc.PaginateAll();
+    return doc.Pars[100]->Lines[0]->Box->Page->PageIndex;
+  };
+  EXPECT_EQ(pageOfLine(), 0);
+  doc.Do.FormatParagraphs(doc.GetParRange(101), {{ppPageBreakBefore, 0}});
+  EXPECT_EQ(pageOfLine(), 1);
+  doc.Undo();
+  EXPECT_EQ(pageOfLine(), 0);
+  EXPECT_EQ(doc.PageCount(), 2);
+}
+
 // Its file says no level: the style does, but not where the break stands alone.
 TEST(SectionEditing, ABreakInTheStyleOfHeadingsIsNoneUntilItGoes) {
   const auto build = [](TTestDoc& doc, const std::function<void(TDocBuilder&, const TParFormat&)>& fill) {

@@ -255,6 +255,27 @@ TEST(Paste, PagesBehindColumnsHaveTheirOwnDistanceFromTheEdge) {
   EXPECT_EQ(doc.GetPageSetupSection(letter)->PageSetup.HeaderDistance, 700);
 }
 
+// Behind the entries of a letter, which stand in columns: mere text is one more.
+TEST(Paste, TheNextLetterTakesNoColumnsThatArePartOfTheOneBefore) {
+  const std::string head = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
+  const std::string columns = R"(\sect\sectd\sbknone\cols2\pard x\par y)";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");
+  for (const auto& [file, expected] :
+       {std::pair(std::string(R"(\pard z\par)"), "1 2 "),
+        {R"(\pard\s1\outlinelevel0 B\par\pard b\par)", "1 2 1 "},
+        {R"(\pard\s1\outlinelevel0 B)" + columns + R"(\sect\sectd\sbknone\pard\par)", "1 2 1 2 1 "}}) {
+    SaveFileBytes(name, head + file + "}");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(head + R"(\s1\outlinelevel0 A)" + columns + "\\par}"));
+    doc.SetCaretAt(2, 1);
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+    std::string counts;
+    for (const auto& section : doc.Sections) counts += std::to_string(section->Format.ColumnCount) + " ";
+    EXPECT_EQ(counts, expected) << file;
+  }
+  DeleteFileW(name);
+}
+
 // A letter goes behind another one on the map, whose entries stand in columns, with the empty line that closes them.
 TEST(Paste, BehindColumnsALetterHasItsOwnPagesAndTheEmptyEndNone) {
   const std::string heading = R"(\pard\s1\outlinelevel0 )", next = R"(\pard\s1\outlinelevel0\pagebb )";

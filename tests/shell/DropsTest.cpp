@@ -1,6 +1,7 @@
 // Text and files that are dragged from one window to another.
 #include "commands/Commands.h"
 #include "editing/Actions.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
@@ -157,6 +158,7 @@ TEST_F(DropsTest, FilesAreCopiedInOneStep) {
   EXPECT_EQ(DropFiles(files), DROPEFFECT_COPY);
   EXPECT_EQ(Line(*Target), u"cibleA");
   EXPECT_EQ(Target->Pars[1]->GetChar(0), u'B');
+  EXPECT_EQ(Target->UndoSteps.back()->Kind, ukInsertFile);
   Target->Undo();
   EXPECT_EQ(Line(*Target), u"cible");
   DropFiles(files, true);
