@@ -435,7 +435,7 @@ TComingText TPastedContent::Describe(const TDoc& text) const {
           .LastIsPart = Data.LastIsPart,
           .BeginsWithTable = text.IsInTable(0) && (Data.Cells == ccNone || Data.Cells == ccTable),
           .IsMark = text.GetStoryEnd(stMainText) == 0 && !hasText,
-          .EndsWithEmptyLine = Origin != poElsewhere && text.GetStoryEnd(stMainText) > 0 &&
+          .EndsWithEmptyLine = Origin != poElsewhere && text.GetStoryEnd(stMainText) > 0 && !EndsBehindColumns(text) &&
                                text.Pars[text.GetStoryEnd(stMainText)]->GetText() == std::u16string(1, scParEnd)};
 }
 

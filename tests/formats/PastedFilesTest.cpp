@@ -255,6 +255,15 @@ TEST(Paste, PagesBehindColumnsHaveTheirOwnDistanceFromTheEdge) {
   EXPECT_EQ(doc.GetPageSetupSection(letter)->PageSetup.HeaderDistance, 700);
 }
 
+TEST(Paste, TheEmptyLineThatClosesColumnsStaysTheOnlyOne) {
+  TDoc part, whole;
+  part.StateFlags.set(sfEndWithParMark);
+  ASSERT_TRUE(part.LoadBytes(R"({\rtf1 a\sect\sectd\sbknone\cols2 b\sect\sectd\sbknone\par})"));
+  Build(whole, "x¶");
+  AppendDocument(whole, part);
+  EXPECT_EQ(Outline(whole), "x§a§b§¶");
+}
+
 // Behind the entries of a letter, which stand in columns: mere text is one more.
 TEST(Paste, TheNextLetterTakesNoColumnsThatArePartOfTheOneBefore) {
   const std::string head = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
