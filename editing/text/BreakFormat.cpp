@@ -108,6 +108,7 @@ void BeginPageBehind(TDocEditing& doc, int par, TBreakKind kind) {
   section.PageSetup = pages;
   section.Format = {.BreakKind = kind};
   section.PageNumberStart = -1;
+  section.IsAnnex = columns.IsAnnex;
   ReplaceEndMark(doc, added, tkSectionBreak, section.Handle());
   doc.SetSectionSettings(next, settings);
   doc.SetSectHeaders(section, {});

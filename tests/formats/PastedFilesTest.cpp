@@ -295,7 +295,8 @@ TEST(Paste, BehindColumnsALetterHasItsOwnPagesAndTheEmptyEndNone) {
     std::string First, Pages;  // of the last letter
     int HeaderDistance;
   } cases[] = {{R"(\headery900{\header H\par})" + next + "B", R"(\headery0)", 900},
-               {heading + "B" + columns("") + next + "C", R"(\headery0\margtsxn2000)", 720}};
+               {heading + "B" + columns("") + next + "C", R"(\headery0\margtsxn2000)", 720},
+               {heading + R"(B\par )" + next + "C", R"(\margtsxn2000{\header A\par})", 720}};
   for (const auto& [first, pages, distance] : cases) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}}\sectd)" + first +
