@@ -664,9 +664,26 @@ static void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section) {
   doc.Caret = {end + hasText, 0};
 }
 
+// The text begins a section like this one at its end, to go on there.
+static void GoOnLike(TDocFiles& doc, const TSection& front) {
+  TSection& last = *doc.Sections.back();
+  const TPageSetup pages = doc.GetPageSetupSection(front)->PageSetup;
+  if (!HaveOtherMeasures(pages, doc.GetPageSetupSection(last)->PageSetup) && ShowSameHeaders(doc, front, last)) return;
+  TShownHeaders shown = GetShownHeaders(doc);
+  doc.Caret = BeginSection(doc, sbNextPage, TDocPos(doc.Caret));
+  shown[doc.Sections.end()[-2].get()] = std::exchange(shown[&last], shown[&front]);
+  TSectionSettings settings = front;
+  settings.Format.BreakKind = last.Format.BreakKind;
+  doc.SetSectionSettings(last, settings);
+  LoseBeginning(doc, last, pages);
+  CommitValue(doc, last.IsAnnex, false, [&doc] { doc.InvalidateFromPar(0); });
+  KeepShownHeaders(doc, std::move(shown));
+  doc.UpdateSectionRanges();
+}
+
 TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& origin) {
-  const int place = doc.GetSelStartPos().Par;
-  if (doc.GetStory(place) != stMainText || doc.IsInTable(place)) return {};
+  const int start = doc.GetSelStartPos().Par;
+  if (doc.GetStory(start) != stMainText || doc.IsInTable(start)) return {};
   content.UpdateSectionRanges();
   doc.UpdateSectionRanges();
   const bool isFile = origin.IsFile, isLetterhead = IsLetterhead(doc);
@@ -675,24 +692,21 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (ReplacesAll(doc) && !isLetterhead && !intoNotes)
     return TakePlaceOfAll(doc, content, Judge(content, origin.Whole, false), isFile);
   if (isLetterhead) GoOnLetterhead(doc, content);
+  const bool beginsWithText = !isFile && !origin.Whole.contains(content.Sections.front().get()) &&
+                              (HasOneKindOfPages(content) || !origin.IsForeign);
+  if (const TSection* front = beginsWithText ? FindPagesInFront(doc, content) : nullptr) GoOnLike(doc, *front);
+  const int place = doc.GetSelStartPos().Par;
   TModel model = FindModel(doc, content);
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
   const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;
-  const bool isText = !isFile && origin.Whole.empty() && HasOneKindOfPages(content);
-  const TSection* front = isText ? FindPagesInFront(doc, content) : nullptr;
-  const TSection& ownPages = front    ? *doc.GetPageSetupSection(*front)
-                             : isFile ? FindOwnPages(doc, place - isLikeBefore, origin.BehindOther)
-                                      : shownPages;
+  const TSection& ownPages = isFile ? FindOwnPages(doc, place - isLikeBefore, origin.BehindOther) : shownPages;
   if (isFile) ForgetEmptyHeaders(content, shownPages.PageSetup);
   if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
     TakeOwnPages(content, ownPages);
-  const bool goesBack = front && (HaveOtherMeasures(ownPages.PageSetup, shownPages.PageSetup) ||
-                                  !ShowSameHeaders(doc, ownPages, shownPages));
-  if (goesBack) TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
   const bool isTurned = isFile && Differ(content.Sections.front()->PageSetup, shownPages.PageSetup, true);
-  const bool leavesOthers = goesBack || (bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages));
+  const bool leavesOthers = bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages);
   if (leavesOthers && !isTurned && content.Sections.size() == 1) TakeColumnsOf(*content.Sections.front(), ownPages);
   const auto whole = WithoutTextOf(doc, here, content, origin.Whole);
   TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);

@@ -1141,6 +1141,23 @@ TEST(Paste, AChapterBehindOneThatEndsWithASheetHasThePagesInFrontOfThat) {
   }
 }
 
+TEST(Paste, AChapterWithItsSheetHasThePagesOfTheTextBehindAnotherSheet) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\paperh16838\outlinelevel0 x\par a\par\pard b\sect)"
+                               R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header feuille\par}w\sect\sectd y\par})"));
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header livre\par}x\par\par})"));
+  source.Select({{1, 0}, {4, 0}});
+  for (int time = 0; time < 2; time++) {
+    const int end = target.GetStoryEnd(stMainText);
+    target.SetCaretAt(end, target.GetParLength(end) - 1);
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
+  }
+  EXPECT_EQ(Outline(target), "x¶a¶b§w§a¶b§w¶");
+  const TSection& text = *target.GetSection(4);
+  EXPECT_EQ(target.GetPageSetupSection(text)->PageSetup.Width, 11906);
+  EXPECT_EQ(GetHeaderLook(target, text.GetShownHeader(hsHeader)).Text, u"livre");
+}
+
 TEST(Paste, PartsOfSectionsBringTheirOwnPagesIntoAnEmptyDocument) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header un\par}{\footer pied\par}x\sect\sectd{\header deux\par}a\par b)"
