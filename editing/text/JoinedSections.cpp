@@ -81,12 +81,22 @@ const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
   return level < GetHighestLevel(doc, text.LastPar + 1, section.FirstPar - 1) ? &text : nullptr;
 }
 
+// No header says whose text it is, and sheets part it from text that stays.
+static bool GoesOnWithoutHeaders(TDocEditing& doc, const TSection& section, const TFragment& range) {
+  const TSection* text = FindTextBeforeSheet(doc, section);
+  const auto goesOn = [&](const auto& each) {
+    return range.End < TDocPos{each->LastPar, 0} && FindTextBeforeSheet(doc, *each) == &section;
+  };
+  const bool leavesText = text                 ? range.Start > TDocPos{text->FirstPar, 0}
+                          : section.Index == 0 ? std::ranges::any_of(doc.Sections, goesOn)
+                                               : false;
+  return leavesText && ShowsNone(doc, section, false) && ShowsNone(doc, section, true);
+}
+
 bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range) {
   const bool isAlone = range.Start.Par >= section.FirstPar && range.End <= TDocPos{section.LastPar + 1, 0};
   if (isAlone && &GetHome(doc, section) != &section) return true;
-  const TSection* text = FindTextBeforeSheet(doc, section);
-  const bool isAnybodys = text && ShowsNone(doc, section, false) && ShowsNone(doc, section, true);
-  if (isAnybodys && range.Start > TDocPos{text->FirstPar, 0}) return true;
+  if (GoesOnWithoutHeaders(doc, section, range)) return true;
   const TSection* other = FindOtherPart(doc, section);
   if (!other) return false;
   const TDocPos start =

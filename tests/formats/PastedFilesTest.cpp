@@ -1010,6 +1010,19 @@ TEST(Paste, ChaptersBehindASheetAreTextUnlessTheirHeaderIsAnother) {
   }
 }
 
+TEST(Paste, ChaptersWithoutHeadersAreTextAlsoInFrontOfASheet) {
+  TDoc source, doc;
+  ASSERT_TRUE(
+      source.LoadBytes(R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par b\sect\sectd\lndscpsxn\pgwsxn16838)"
+                       R"(\pghsxn11906\pard w\sect\sectd\outlinelevel0 c\par})"));
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\margl900{\header autre\par}\outlinelevel0 m\par n\par})"));
+  source.Select({{0, 0}, {2, 0}});
+  doc.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(doc, CopySelection(source)));
+  EXPECT_EQ(Outline(doc), "m¶a¶b¶n¶");
+}
+
 TEST(Paste, AChapterComesAsTextInFrontOfOneThatOnlyFollowsASheet) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par b\sect\sectd\lndscpsxn\pgwsxn16838)"
