@@ -22,9 +22,13 @@ void Remember(TDocEditing& doc, T value) {
   doc.Commit(std::make_unique<TMemory<T>>(doc, std::move(value)));
 }
 
+// The step goes on elsewhere: what it has left so far holds for a place where the caret won't be.
+struct TGoesElsewhere {};
+
 template <class T>
 std::optional<T> RecallFrom(const TOperation& operation) {
   for (auto step = operation.Steps.rbegin(); step != operation.Steps.rend(); ++step) {
+    if (dynamic_cast<const TMemory<TGoesElsewhere>*>(step->get())) break;
     if (const auto* memory = dynamic_cast<const TMemory<T>*>(step->get())) return memory->Value;
   }
   return std::nullopt;

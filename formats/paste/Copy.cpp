@@ -10,6 +10,7 @@
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/undo/Memory.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Paster.h"
@@ -175,6 +176,7 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
           if (emptiesEnd) DeleteEmptiedSectionEnd(doc, source.Last().Start.Par);
           target = doc.FieldObjects.Contains(mark) ? doc.GetFieldRange(*mark).Start : doc.Caret;
           if (doc.FieldObjects.Contains(mark)) doc.DeleteField(*mark);
+          Remember(doc, TGoesElsewhere());
         }
         doc.Selection.Reset();
         doc.Caret = target;

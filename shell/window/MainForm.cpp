@@ -65,7 +65,7 @@ constexpr UINT WM_TAKEFILES = WM_USER + 1000;
 
 TMainForm* mainForm = nullptr;
 bool starting = true;
-std::vector<THandedFiles> waitingFiles;  // handed over while a menu or the like was open
+std::vector<THandedFiles> waitingFiles;  // handed over while a menu was open, or a question at the start
 
 SIZE GetScreenSize() {
   const RECT screen = GetScreenRect();
@@ -179,8 +179,9 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   const bool settingsFree = HasCmdSwitch(swDontLoadSettings) && HasCmdSwitch(swDontSaveSettings);
   TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, settingsFree, [this] {
     const TDoc* active = ActiveDocument();
-    return !App->Terminated && !App->QuitPosted && !handlingError_ && !OnlyPrints && IsWindowEnabled(GetHandle()) &&
-           DocDispatcher().Docs.Count() < TDocDispatcher::MaxDocuments && !(active && active->IsUserDragging());
+    return !App->Terminated && !App->QuitPosted && !handlingError_ && !OnlyPrints &&
+           (starting || IsWindowEnabled(GetHandle())) && DocDispatcher().Docs.Count() < TDocDispatcher::MaxDocuments &&
+           !(active && active->IsUserDragging());
   });
 }
 
@@ -416,7 +417,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
       return;
     case WM_TAKEFILES: {
       const std::unique_ptr<THandedFiles> request(reinterpret_cast<THandedFiles*>(message.WParam));
-      if (!IsInputTaken()) return TakeFiles(*request);
+      if (!starting && !IsInputTaken()) return TakeFiles(*request);
       waitingFiles.push_back(*request);
       return;
     }

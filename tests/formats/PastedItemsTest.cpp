@@ -238,6 +238,19 @@ TEST(Paste, ItemsWithoutTheirLastMarkAreItemsOnAnEmptyLine) {
 }
 
 // 1. un, a note, 2. deux, 3. trois: the last two have a list of their own, a little further in.
+TEST(Paste, AMovedItemLeavesItsLookToNothingAtItsNewPlace) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc23{\leveltext\'01-;}}\listid1}})"
+                    R"({\*\listoverridetable{\listoverride\listid1\ls1}}a\par b\par\ls1 c\sect\sectd\pard d\par})"));
+  doc.Select({{1, 0}, {3, 0}});
+  CopySelectionTo(doc, {0, 0}, true);
+  ASSERT_EQ(Outline(doc), "b¶c¶a§d¶");
+  doc.Selection.Reset();
+  doc.Do.TypeText(u"x");
+  EXPECT_FALSE(doc.Pars[0]->GetList());
+}
+
 TEST(Paste, AnItemThatMovesWithinItsListDoesNotJoinTheOneAbove) {
   TDoc doc;
   std::vector<TParFormat> formats;
