@@ -519,13 +519,27 @@ void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInL
   }
 }
 
-// Between two steps. "a)" behind "1." may be a part of that, and "Exercice 3" counts for itself.
-static int FindLevelOfStep(const TPar& above, const TPar& item, const TPar& below) {
+// And none that looks like such an item.
+static bool HasOtherParts(TDocEditing& doc, const TPlaceInList& step, const TAutoList& other, int otherLevel) {
+  const auto& [list, level] = step;
+  const TFragment story = GetArea(doc);
+  return std::ranges::any_of(doc.CollectListParagraphs(*list, story.Start.Par, story.End.Par),
+                             [&](int par) { return LevelOf(*doc.Pars[par]) > level; }) &&
+         !LookAlike(other, otherLevel, *list, level + 1);
+}
+
+// Between two steps. "a)" behind "1." may be a part of that, and "Exercice 3" counts for itself, unless both have parts
+// of another kind.
+static int FindLevelOfStep(TDocEditing& doc, const TPar& above, const TPar& item, const TPar& below) {
   if (KindOf(below) != mkItem || below.GetList() != above.GetList()) return -1;
   const auto [low, high] = std::minmax({LevelOf(above), LevelOf(below)});
-  const int level = std::clamp(LevelOf(item), low, high);
-  const TListLevel &own = item.GetList()->Level(LevelOf(item)), &there = above.GetList()->Level(level);
-  return own.NumberStyle == there.NumberStyle && HasWords(own) == HasWords(there) ? level : -1;
+  const int own = LevelOf(item), level = std::clamp(own, low, high);
+  TAutoList &list = *item.GetList(), &there = *above.GetList();
+  if (list.Level(own).NumberStyle != there.Level(level).NumberStyle) return -1;
+  const bool isAlike =
+      HasWords(list.Level(own)) == HasWords(there.Level(level)) ||
+      (HasOtherParts(doc, {&list, own}, there, level) && HasOtherParts(doc, {&there, level}, list, own));
+  return isAlike ? level : -1;
 }
 
 // Behind a step or one of its parts, if its list has parts there and no item of the kind that comes.
@@ -550,7 +564,7 @@ TPlaceInList FindPlaceBetweenItems(TDocEditing& doc, const TPastedLists& came) {
   TAutoList* const list = above.GetList();
   if (KindOf(above) != mkItem || KindOf(item) != mkItem || item.GetList() == list) return {};
   int level = FindLevelOfPart(doc, story, above, item);
-  if (level < 0 && next <= end) level = FindLevelOfStep(above, item, *doc.Pars[next]);
+  if (level < 0 && next <= end) level = FindLevelOfStep(doc, above, item, *doc.Pars[next]);
   return level < 0 || LookAlike(*item.GetList(), LevelOf(item), *list, level) ? TPlaceInList()
                                                                               : TPlaceInList{list, level};
 }

@@ -9,7 +9,7 @@ namespace {
 // no number; H a heading, "t" text and "." a sentence. W is a word of a dictionary and "x" its example "1.", N one
 // without a number and "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P
 // are headings of three levels with numbers, "c" and "p" those of another list, A is one that counts as an exercise
-// does, "h" one without a number, T a title. "o" is a bullet that is a part of a step.
+// does, "h" one without a number, T a title. K is a step with a word and the bullet "o" a part of it.
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -24,7 +24,7 @@ std::string Write(std::string_view pars) {
                     level("0", R"(\'02\'01.)", 720) + R"(\listid6})";
   rtf += R"({\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid9}{\list\listsimple)" +
          level("0", R"(\'03E\'00-)", 0) + R"(\listid10}{\list)" + level("4", R"(\'02\'00))", 360) +
-         level("2", R"(\'02\'01.)", 720) + R"(\listid11}{\list)" + level("0", R"(\'02\'00:)", 360) +
+         level("2", R"(\'02\'01.)", 720) + R"(\listid11}{\list)" + level("0", R"(\'02K\'00)", 360) +
          level("23", R"(\'01-)", 720) + R"(\listid12})";
   for (const std::string id : {"7", "8"}) {
     rtf += R"({\list)" + level("0", R"(\'02C\'00)", 0) + level("0", R"(\'04S\'00.\'01)", 0) +
@@ -53,6 +53,7 @@ std::string Write(std::string_view pars) {
     if (par == 'y') rtf += R"(\ls6\ilvl1\fi-360\li720)";
     if (par == 'L') rtf += R"(\ls11\fi-360\li360)";
     if (par == 'i') rtf += R"(\ls11\ilvl1\fi-360\li720)";
+    if (par == 'K') rtf += R"(\ls12\fi-360\li360)";
     if (par == 'o') rtf += R"(\ls12\ilvl1\fi-360\li720)";
     if (par == 'H') rtf += R"(\s3\outlinelevel0)";
     if (par == 'h') rtf += R"(\s4\outlinelevel1)";
@@ -684,7 +685,8 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookComeBetweenTwo) {
   } cases[] = {
       {"11t", 1, "1", "1.2.3."},       {"11t", 1, "11", "1.2.3.4."}, {"11t", 2, "1", "1.2.1)"},
       {"11t", 1, "t1", "1.1)2."},      {"11t", 1, "E", "1.E12."},    {"1a1t", 1, "i", "1.a)b)2."},
-      {"1a1t", 2, "oo", "1.a)b)c)2."}, {"1a1t", 3, "o", "1.a)2.a)"},
+      {"1a1t", 2, "oo", "1.a)b)c)2."}, {"1a1t", 3, "o", "1.a)2.a)"}, {"KoKt", 2, "1a", "K1K2K3"},
+      {"1a1t", 2, "Ko", "1.a)2.a)3."},
   };
   for (const auto& [there, place, comes, numbers] : cases) {
     TDoc doc;
