@@ -47,10 +47,16 @@ std::u16string MakeBookmarkName(TDocEditing& doc, const TFragment& range) {
   }
 }
 
-std::u16string BaseBookmarkName(std::u16string name) {
+bool IsGivenBookmarkName(std::u16string_view name) {
   const size_t length = name.size();
+  while (!name.empty() && name.back() >= u'0' && name.back() <= u'9') name.remove_suffix(1);
+  return name.size() < length && name.size() >= 5 && name.ends_with(u"_vlt");
+}
+
+std::u16string BaseBookmarkName(std::u16string name) {
+  const bool isGiven = IsGivenBookmarkName(name);
   while (!name.empty() && name.back() >= u'0' && name.back() <= u'9') name.pop_back();
-  if (name.size() < length && name.size() >= 5 && name.ends_with(u"_vlt")) name.erase(name.size() - 4);
+  if (isGiven) name.erase(name.size() - 4);
   return name;
 }
 

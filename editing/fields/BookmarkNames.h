@@ -18,4 +18,5 @@ bool IsReservedBookmarkName(std::u16string_view name);
 std::u16string MakeBookmarkName(TDocEditing& doc, const TFragment& range);  // one that is free
 std::u16string NumberedBookmarkName(std::u16string_view name, int number);  // no longer than allowed
 std::u16string BaseBookmarkName(std::u16string name);                       // "Ref_vlt12" gives "Ref", "Ref12" too
+bool IsGivenBookmarkName(std::u16string_view name);              // "Ref_vlt12": its own was taken where it came in
 std::vector<std::u16string> GetBookmarkNames(TDocEditing& doc);  // sorted or as they stand, as the user chose

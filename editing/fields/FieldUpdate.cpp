@@ -13,6 +13,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/ExpandedHeadings.h"
+#include "editing/fields/WaitingReferences.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/pages/HeaderPages.h"
@@ -186,6 +187,7 @@ void WriteNewResults(TDocEditing& doc, const std::vector<TField*>& fields, TFiel
 void Update(TDocEditing& doc, const TFragment& range) {
   const TFlagScope still(doc, {sfNoCaretScroll, sfKeepSelectionCaret});
   doc.Do.Run(daUpdateFields, [&] {
+    LeadToSuccessors(doc);
     FitTabs(doc);
     UpdateResults(doc, CollectUpdatable(doc, range, -1), fuAutomatic);
   });
@@ -222,6 +224,7 @@ void TDocActions::UpdateFields(const TCompoundFragment& ranges, int type) {
 
 void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, int type) {
   doc.Do.Run(daUpdateFields, [&] {
+    LeadToSuccessors(doc);
     const std::vector<TField*> fields = CollectUpdatable(doc, ranges, type);
     for (TField* field : fields) {
       if (type >= 0) ReleaseResult(doc, *field);

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "document/model/ParKinds.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/fields/NamesInFields.h"
@@ -22,14 +23,41 @@ std::u16string_view NameBeforeSign(const std::u16string& waitingName) {
   return std::u16string_view(waitingName).substr(0, waitingName.size() - Sign.size() - DigitCount);
 }
 
-// Names that were made of this one are as long, or shorter: of a long one they have the beginning.
+// Names that the program made of this one are as long, or shorter: of a long one they have the beginning. "Ref12" and
+// "Ref13" are others.
 bool AreOfOneName(const std::u16string& a, const std::u16string& b) {
-  const std::u16string one = LowerCaseW(BaseBookmarkName(a)), other = LowerCaseW(BaseBookmarkName(b));
-  const size_t kept = static_cast<size_t>(MaxBookmarkNameLength) - Sign.size() - DigitCount;
-  return one.substr(0, kept) == other.substr(0, kept);
+  const auto begin = [](const std::u16string& name) {
+    return LowerCaseW(name.substr(0, static_cast<size_t>(MaxBookmarkNameLength) - Sign.size() - DigitCount));
+  };
+  const bool anyGiven = IsGivenBookmarkName(a) || IsGivenBookmarkName(b);
+  return begin(a) == begin(b) || (anyGiven && begin(BaseBookmarkName(a)) == begin(BaseBookmarkName(b)));
 }
 
-uint32_t ShortNumber(uint32_t text) { return FirstNumber + text % NumberCount; }
+uint32_t ShortNumber(const TBookmarkText& text) { return FirstNumber + text.Whole() % NumberCount; }
+
+// What fields show there changes without a new text.
+std::u16string GetOwnText(TDocModel& doc, int par) {
+  const TFragment range = doc.GetParRange(par);
+  std::u16string text = doc.Pars[par]->GetText();
+  for (const TField* field : doc.CollectFields(range, fkField)) {
+    const TFragment shown = doc.GetFieldRange(*field);
+    const size_t from = shown.Start.Par < par ? 0 : static_cast<size_t>(shown.Start.Offset);
+    const size_t to = shown.End.Par > par ? text.size() : static_cast<size_t>(shown.End.Offset);
+    std::fill(text.begin() + std::min(from, text.size()), text.begin() + std::min(to, text.size()), u' ');
+  }
+  std::erase_if(text, [](char16_t c) { return !IsCharAlphaNumericW(c); });
+  return text;
+}
+
+// The first lines below, so that a part of the chapter has them too. Many begin with the same phrase.
+uint32_t NumberOfTextBelow(TDocModel& doc, int heading) {
+  constexpr size_t Enough = 100;
+  std::u16string text;
+  const int end = IsHeading(*doc.Pars[heading]) ? doc.GetStoryEnd(doc.GetStory(heading)) : heading;
+  for (int par = heading + 1; par <= end && text.size() < Enough && !IsHeading(*doc.Pars[par]); par++)
+    text += GetOwnText(doc, par);
+  return text.empty() ? 0 : NumberOfText(text);
+}
 
 void LeadWaiting(TDocEditing& doc, const auto& findTarget) {
   doc.UpdateFieldIndex();
@@ -52,15 +80,15 @@ uint32_t NumberOfText(std::u16string_view text) {
 }
 
 // Of its whole paragraph, but for the digits: figures are numbered anew when one comes before them.
-uint32_t NumberOfText(TDocModel& doc, const TField& bookmark) {
+TBookmarkText DescribeText(TDocModel& doc, const TField& bookmark) {
   const TDocPos start = doc.GetFieldRange(bookmark).Start;
   const TFragment par = doc.GetParRange(start.Par);
   std::u16string before = doc.GetText({par.Start, start}, stPlain), behind = doc.GetText({start, par.End}, stPlain);
   for (std::u16string* text : {&before, &behind}) std::erase_if(*text, [](char16_t c) { return !IsCharAlphaW(c); });
-  return NumberOfText(before + u'|' + behind);
+  return {.Par = NumberOfText(before + u'|' + behind), .Below = NumberOfTextBelow(doc, start.Par)};
 }
 
-std::u16string WaitingName(const std::u16string& name, uint32_t text) {
+std::u16string WaitingName(const std::u16string& name, const TBookmarkText& text) {
   const std::u16string end = std::u16string(Sign) + Utf8ToWide(std::to_string(ShortNumber(text)));
   return name.substr(0, static_cast<size_t>(MaxBookmarkNameLength) - end.size()) + end;
 }
@@ -74,7 +102,7 @@ bool IsWaitingName(const std::u16string& name) {
 const TField* TBookmarksByText::Find(const std::u16string& waitingName) {
   if (!std::exchange(isRead_, true)) {
     doc_.UpdateFieldIndex();
-    for (const TField* each : doc_.Bookmarks) bookmarks_.emplace(ShortNumber(NumberOfText(doc_, *each)), each);
+    for (const TField* each : doc_.Bookmarks) bookmarks_.emplace(ShortNumber(DescribeText(doc_, *each)), each);
   }
   const std::u16string name(NameBeforeSign(waitingName));
   const auto number = static_cast<uint32_t>(StrToIntDefW(waitingName.substr(waitingName.size() - DigitCount), 0));
@@ -91,7 +119,7 @@ void RememberBookmarks(TDocEditing& doc, const TFragment& range) {
   for (const TField* bookmark : doc.CollectFields(range, fkBookmark)) {
     const TFragment own = doc.GetFieldRange(*bookmark);
     if (own.Start >= range.Start && own.End <= range.End)
-      deleted.emplace(LowerCaseW(bookmark->Code), NumberOfText(doc, *bookmark));
+      deleted.emplace(LowerCaseW(bookmark->Code), DescribeText(doc, *bookmark));
   }
   if (!deleted.empty()) Remember(doc, std::move(deleted));
 }
@@ -115,4 +143,25 @@ void LeadWaitingReferencesTo(TDocEditing& doc, const std::u16string& bookmark) {
   LeadWaiting(doc, [&](const std::u16string& name) {
     return CompareTextW(std::u16string(NameBeforeSign(name)), bookmark) ? nullptr : target;
   });
+}
+
+void LeadToSuccessors(TDocEditing& doc) {
+  doc.UpdateFieldIndex();
+  std::vector<std::pair<TField*, std::u16string>> lost;
+  for (TField* field : doc.Fields) {
+    const std::u16string name = GetTargetName(*field);
+    if (!name.empty() && !doc.FindBookmark(name)) lost.emplace_back(field, name);
+  }
+  const TDeletedBookmarks deleted = lost.empty() ? TDeletedBookmarks() : RecallBookmarks(doc);
+  if (deleted.empty()) return;
+  std::unordered_multimap<uint32_t, const TField*> successors;
+  for (const TField* each : doc.Bookmarks) successors.emplace(DescribeText(doc, *each).Par, each);
+  for (auto& [field, name] : lost) {
+    const auto old = deleted.find(LowerCaseW(name));
+    if (old == deleted.end()) continue;
+    const auto [first, end] = successors.equal_range(old->second.Par);
+    const auto found =
+        std::find_if(first, end, [&](const auto& each) { return AreOfOneName(each.second->Code, name); });
+    if (found != end) doc.EditField(*field, CodeWithTarget(*field, found->second->Code));
+  }
 }

@@ -13,20 +13,28 @@ class TDocModel;
 struct TFragment;
 class TField;
 
-// A number for the text of a bookmark, and for its place there.
-uint32_t NumberOfText(TDocModel& doc, const TField& bookmark);
+// Numbers for the text of a bookmark. Titles repeat, as in the minutes of every month: what stands below tells them
+// apart.
+struct TBookmarkText {
+  uint32_t Par = 0;    // its paragraph, and its place there
+  uint32_t Below = 0;  // the text below a heading; 0 for none
+
+  uint32_t Whole() const { return Par ^ Below; }
+  bool operator==(const TBookmarkText&) const = default;
+};
+TBookmarkText DescribeText(TDocModel& doc, const TField& bookmark);
 uint32_t NumberOfText(std::u16string_view text);
 
-std::u16string WaitingName(const std::u16string& name, uint32_t text);
+std::u16string WaitingName(const std::u16string& name, const TBookmarkText& text);
 bool IsWaitingName(const std::u16string& name);
 
-// Finds the bookmark that has a text, and a name or another one that was made of it. All are read with the first
-// question.
+// Finds the bookmark that has a text, and a name or another one that the program made of it. All are read with the
+// first question.
 class TBookmarksByText {
  public:
   explicit TBookmarksByText(TDocModel& doc) : doc_(doc) {}
   const TField* Find(const std::u16string& waitingName);  // null when it isn't there
-  const TField* Find(const std::u16string& name, uint32_t text) { return Find(WaitingName(name, text)); }
+  const TField* Find(const std::u16string& name, const TBookmarkText& text) { return Find(WaitingName(name, text)); }
 
  private:
   TDocModel& doc_;
@@ -35,11 +43,15 @@ class TBookmarksByText {
 };
 
 // References keep the names of bookmarks that are deleted with their text, for this may only be on its way to another
-// place. The history knows what it said: the numbers, by names in small letters.
-using TDeletedBookmarks = std::map<std::u16string, uint32_t>;
+// place. The history knows what it said, by names in small letters.
+using TDeletedBookmarks = std::map<std::u16string, TBookmarkText>;
 void RememberBookmarks(TDocEditing& doc, const TFragment& range);  // before it goes
 TDeletedBookmarks RecallBookmarks(const TDocEditing& doc);
 
 void LeadWaitingReferences(TDocEditing& doc);  // to all that have come
 // Whoever makes a bookmark of that name means it for those that wait for one.
 void LeadWaitingReferencesTo(TDocEditing& doc, const std::u16string& bookmark);
+
+// A chapter came back, revised, while the old one was still there and had the name; then that went. The references to
+// it go over to the new one.
+void LeadToSuccessors(TDocEditing& doc);

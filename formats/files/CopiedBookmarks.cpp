@@ -10,12 +10,16 @@ namespace {
 
 int32_t NumberOfName(const std::u16string& name) { return static_cast<int32_t>(NumberOfText(LowerCaseW(name))); }
 
-std::set<std::u16string> CollectMissing(TDocModel& doc) {
-  std::set<std::u16string> names;
+std::map<std::u16string, std::optional<TBookmarkText>> CollectMissing(TDocModel& doc) {
+  std::map<std::u16string, std::optional<TBookmarkText>> names;
   doc.UpdateFieldIndex();
   for (const TField* field : doc.Fields) {
     const std::u16string name = GetTargetName(*field);
-    if (!name.empty() && !doc.FindBookmark(name)) names.insert(LowerCaseW(name));
+    if (!name.empty() && !doc.FindBookmark(name)) names.emplace(LowerCaseW(name), std::nullopt);
+  }
+  const auto* history = names.empty() ? nullptr : dynamic_cast<const TDocEditing*>(&doc);
+  for (const auto& [name, text] : history ? RecallBookmarks(*history) : TDeletedBookmarks()) {
+    if (const auto found = names.find(name); found != names.end()) found->second = text;
   }
   return names;
 }
@@ -26,8 +30,9 @@ std::vector<int32_t> DescribeBookmarks(TDocModel& doc) {
   std::vector<int32_t> described;
   doc.UpdateFieldIndex();
   for (const TField* bookmark : doc.Bookmarks) {
-    described.push_back(NumberOfName(bookmark->Code));
-    described.push_back(static_cast<int32_t>(NumberOfText(doc, *bookmark)));
+    const TBookmarkText text = DescribeText(doc, *bookmark);
+    described.insert(described.end(),
+                     {NumberOfName(bookmark->Code), static_cast<int32_t>(text.Par), static_cast<int32_t>(text.Below)});
   }
   return described;
 }
@@ -39,35 +44,53 @@ std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& 
 
 TMeetingNames::TMeetingNames(const std::vector<int32_t>& coming, TDocModel& doc)
     : doc_(doc), bookmarks_(doc), missing_(CollectMissing(doc)) {
-  for (size_t i = 1; i < coming.size(); i += 2) texts_.emplace(coming[i - 1], static_cast<uint32_t>(coming[i]));
-  int same = 0, other = 0;
-  const auto compare = [&](const std::u16string& name, auto getText) {
-    if (const std::optional<uint32_t> text = FindText(name)) (*text == getText() ? same : other)++;
+  for (size_t i = 2; i < coming.size(); i += 3)
+    texts_.emplace(coming[i - 2],
+                   TBookmarkText{static_cast<uint32_t>(coming[i - 1]), static_cast<uint32_t>(coming[i])});
+  int same = 0, revised = 0, other = 0;
+  const auto compare = [&](const std::u16string& name, const auto& getText) {
+    const std::optional<TBookmarkText> text = FindText(name);
+    if (!text) return;
+    const TBookmarkText there = getText();
+    (*text == there ? same : text->Par == there.Par ? revised : other)++;
   };
-  for (const TField* bookmark : doc.Bookmarks) compare(bookmark->Code, [&] { return NumberOfText(doc, *bookmark); });
-  const auto* history = missing_.empty() ? nullptr : dynamic_cast<const TDocEditing*>(&doc);
-  for (const auto& [name, text] : history ? RecallBookmarks(*history) : TDeletedBookmarks()) {
-    if (missing_.contains(name)) compare(name, [&] { return text; });
+  for (const TField* bookmark : doc.Bookmarks) compare(bookmark->Code, [&] { return DescribeText(doc, *bookmark); });
+  for (const auto& [name, text] : missing_) {
+    if (text) compare(name, [&] { return *text; });
   }
-  isOtherText_ = 2 * other > same + 2;
+  isOtherText_ = 2 * other + revised > same + 1;
+  isVersion_ = same > other;
 }
 
-std::optional<uint32_t> TMeetingNames::FindText(const std::u16string& name) const {
+std::optional<TBookmarkText> TMeetingNames::FindText(const std::u16string& name) const {
   const auto found = texts_.find(NumberOfName(name));
   return found == texts_.end() ? std::nullopt : std::optional(found->second);
 }
 
+// The text below a heading may have been revised since; another title is only that of a version.
+bool TMeetingNames::AreOneText(const TBookmarkText& coming, const TBookmarkText& there) const {
+  if (coming == there) return true;
+  return coming.Par == there.Par ? !isOtherText_ : isVersion_;
+}
+
 bool TMeetingNames::IsMissing(const std::u16string& name) const { return missing_.contains(LowerCaseW(name)); }
+
+bool TMeetingNames::IsMissed(const std::u16string& name) const {
+  const auto found = missing_.find(LowerCaseW(name));
+  if (found == missing_.end()) return false;
+  const std::optional<TBookmarkText> coming = FindText(name);
+  return coming && found->second ? AreOneText(*coming, *found->second) : !isOtherText_;
+}
 
 std::u16string TMeetingNames::FindTarget(const std::u16string& name) {
   if (IsWaitingName(name)) {
     const TField* target = bookmarks_.Find(name);
     return target ? target->Code : name;
   }
-  const bool isUsed = doc_.FindBookmark(name);
-  const std::optional<uint32_t> text = FindText(name);
+  const TField* own = doc_.FindBookmark(name);
+  const std::optional<TBookmarkText> text = FindText(name);
   // It has lost its text long ago, or is only a part of another one.
-  if (!text) return isOtherText_ && (isUsed || IsMissing(name)) ? WaitingName(name, 0) : name;
+  if (!text) return isOtherText_ && (own || IsMissing(name)) ? WaitingName(name, {}) : name;
   if (const TField* target = bookmarks_.Find(name, *text)) return target->Code;
-  return isUsed && !isOtherText_ ? name : WaitingName(name, *text);
+  return own && AreOneText(*text, DescribeText(doc_, *own)) ? name : WaitingName(name, *text);
 }

@@ -3,8 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -14,7 +14,7 @@
 class TCompoundFragment;
 class TDocModel;
 
-// A number for the name of each, and one for its text. A copy says how all those of its document read, for references
+// A number for the name of each, and two for its text. A copy says how all those of its document read, for references
 // may be copied without the text to which they lead. None when nothing that is copied needs them.
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& copied);
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc);
@@ -25,18 +25,19 @@ class TMeetingNames {
  public:
   TMeetingNames(const std::vector<int32_t>& coming, TDocModel& doc);
 
-  bool IsOtherText() const { return isOtherText_; }
   bool IsMissing(const std::u16string& name) const;  // references of the document name it, and lead nowhere
+  bool IsMissed(const std::u16string& name) const;   // and they mean the text that comes under this name
 
   // What a reference whose text doesn't come along is to name.
   std::u16string FindTarget(const std::u16string& name);
 
  private:
-  std::optional<uint32_t> FindText(const std::u16string& name) const;
+  std::optional<TBookmarkText> FindText(const std::u16string& name) const;
+  bool AreOneText(const TBookmarkText& coming, const TBookmarkText& there) const;  // under the same name
 
   TDocModel& doc_;
   TBookmarksByText bookmarks_;
-  std::unordered_map<int32_t, uint32_t> texts_;  // that come, by the numbers of their names
-  std::set<std::u16string> missing_;             // in small letters: what references of the document name
-  bool isOtherText_ = false;
+  std::unordered_map<int32_t, TBookmarkText> texts_;                // that come, by the numbers of their names
+  std::map<std::u16string, std::optional<TBookmarkText>> missing_;  // by names in small letters; what the history knows
+  bool isOtherText_ = false, isVersion_ = false;                    // what most of their common names say, if anything
 };

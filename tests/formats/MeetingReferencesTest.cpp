@@ -5,6 +5,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/Actions.h"
+#include "editing/fields/FieldUpdate.h"
 #include "editing/fields/NamesInFields.h"
 #include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
@@ -54,6 +55,17 @@ std::string FindWrong(TDoc& doc) {
     if (target ? text.find(meant) == text.npos : isThere) wrong += WideToUtf8(field->Code + u" → " + text + u"; ");
   }
   return wrong;
+}
+
+std::string Decision(const std::string& name, const std::string& title, const std::string& text) {
+  return R"(\pard\outlinelevel0 )" + Mark(name, title) + R"(\par\pard )" + text + R"(\par )";
+}
+
+// The text below the heading to which the first reference leads.
+std::u16string TextBelowTarget(TDoc& doc) {
+  const TList<TField*> references = doc.CollectFields(doc.GetDocumentRange(), fkField, ftPageRef);
+  const TField* target = doc.FindBookmark(GetTargetName(*references[0]));
+  return target ? doc.GetText(doc.GetParRange(target->Start.Par + 1), stPlain) : u"nowhere ";
 }
 
 void SelectChapter(TDoc& doc, int chapter) {
@@ -121,4 +133,43 @@ TEST(MeetingReferences, FindTheBookmarkThatIsMadeForThem) {
   const TList<TField*> references = doc.CollectFields(doc.GetDocumentRange(), fkField, ftPageRef);
   ASSERT_EQ(references.Count(), 2);
   EXPECT_EQ(references[1]->Code, u"PAGEREF _Ref2");
+}
+
+TEST(MeetingReferences, TellDecisionsOfOneTitleApart) {
+  struct TCase {
+    std::string Name, Title, Text;  // of the decision that is there
+    const char16_t* Before;         // where the reference leads until its own decision comes
+  };
+  const TCase cases[] = {
+      {"_Ref204", "Formation", "en février", u"nowhere "},
+      {"_Ref303", "Garderie", "en février", u"nowhere "},
+      {"_Ref303", "Formation", "en mars", u"en mars "},
+  };
+  for (const auto& [name, title, text, before] : cases) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes(R"({\rtf1 )" + Decision("_Ref303", "Formation", "en mars") +
+                                 Decision("_Ref304", "Tarifs", R"({\field{\*\fldinst PAGEREF _Ref303}{\fldrslt 1}})") +
+                                 "}"));
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + Decision(name, title, text) + R"(\par})"));
+    for (const int first : {2, 0}) {
+      source.Select({{first, 0}, source.GetParEndPos(first + 1)});
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      ASSERT_TRUE(Paste(doc, CopySelection(source)));
+      EXPECT_EQ(TextBelowTarget(doc), first == 0 ? u"en mars " : before) << name << " " << title;
+    }
+  }
+}
+
+TEST(MeetingReferences, GoOverToTheRevisedChapterWhenTheOldOneGoes) {
+  TDoc revised, doc;
+  ASSERT_TRUE(revised.LoadBytes(R"({\rtf1 )" + Decision("chap0", "Le moulin", "revu") + "}"));
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + Decision("chap0", "Le moulin", "premier") +
+                            R"({\field{\*\fldinst PAGEREF chap0}{\fldrslt 1}}\par})"));
+  revised.Select({{0, 0}, revised.GetParEndPos(1)});
+  doc.SetCaretAt(0, 0);
+  ASSERT_TRUE(Paste(doc, CopySelection(revised)));
+  EXPECT_EQ(TextBelowTarget(doc), u"premier ");
+  doc.Do.DeleteText(TFragment{{2, 0}, {4, 0}});
+  UpdateFieldsOnRequest(doc, doc.GetDocumentRange());
+  EXPECT_EQ(TextBelowTarget(doc), u"revu ");
 }
