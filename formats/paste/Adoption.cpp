@@ -76,42 +76,29 @@ int LevelOf(const TParFormat& item) {
   return ListOf(item).SingleLevel ? 0 : std::clamp(item[ppListLevel], 0, TAutoList::LevelCount - 1);
 }
 
-bool HasHeadings(const TDocFiles& doc, const TAutoList& list, int level, int style) {
-  for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
-    const TPar& par = *doc.Pars[index];
-    if (par.GetList() == &list && LevelOf(par) == level && par.Format[ppStyle] == style && IsHeading(par)) return true;
-  }
-  return false;
-}
-
-// A heading that is numbered as its style says.
-bool IsStyledHeading(const TPar& item) {
-  return IsHeading(item) && StyleHasList(item) &&
-         item.GetList()->Equals(ListOf(item.GetStyle()->ParFormat), TAutoList::AnyStart);
-}
-
-// Styles of headings that have no numbers at the place.
-struct TPlainHeadings {
-  std::set<int> Used, Unused;
-};
-
-// Not even by hand. Those that are replaced don't count. What nobody has used yet does as the headings above it, unless
-// it says so itself.
-TPlainHeadings FindPlainHeadings(const TDocFiles& doc) {
-  std::set<int> plain, numbered;
+// Those that are replaced don't count. Styles that nobody has used yet do as the headings above them, unless they say
+// so themselves.
+TNumbersOfHeadings FindNumbersOfHeadings(const TDocFiles& doc, int place) {
+  TNumbersOfHeadings found;
+  std::set<int> plain;
   for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
     const TPar& par = *doc.Pars[index];
     const TStyle* style = par.GetStyle();
     if (!style || !style->IsHeading() || par.Length() < 2 || doc.Selection.ContainsPos({index, 0})) continue;
-    (par.GetList() && ShowsNumbers(par.Format) ? numbered : plain).insert(par.Format[ppStyle]);
+    const int key = par.Format[ppStyle];
+    if (!par.GetList() || !ShowsNumbers(par.Format)) {
+      plain.insert(key);
+      found.PlainTexts.insert(par.GetText());
+    } else if (index < place || !found.Numbered.contains(key)) {
+      found.Numbered[key] = par.Format;
+    }
   }
-  TPlainHeadings found;
   for (int index = 0; index < doc.Styles.Count(); index++) {
     const TStyle& style = *doc.Styles[index];
     const bool isPlain =
-        style.IsHeading() && !numbered.contains(index) && !(style.HasList() && ShowsNumbers(style.ParFormat));
-    if (isPlain && plain.contains(index)) found.Used.insert(index);
-    if (isPlain && !plain.contains(index) && (numbered.empty() ? !plain.empty() : style.HasList()))
+        style.IsHeading() && !found.Numbered.contains(index) && !(style.HasList() && ShowsNumbers(style.ParFormat));
+    if (isPlain && plain.contains(index)) found.Plain.insert(index);
+    if (isPlain && !plain.contains(index) && (found.Numbered.empty() ? !plain.empty() : style.HasList()))
       found.Unused.insert(index);
   }
   return found;
@@ -134,6 +121,10 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
   // Part of one paragraph brings its characters only.
   const bool paragraphs = wholePars || copy.Pars.Count() > 1 || HasEnd(*copy.Pars[0]);
   const bool bringsPage = paragraphs && copy.HoldsLastSection && (pages != apNone || ReplacesAll(doc));
+  for (int index = 0; index <= last; index++) {
+    const TPar& par = *copy.Pars[index];
+    if (par.GetList() && IsHeading(par) && ShowsNumbers(par.Format)) numberedInCopy_.insert(par.Format[ppStyle]);
+  }
   if (paragraphs)
     AdoptStyles(bringsPage || copy.Sections.size() > 1 ? copy.Pars.Count() : copy.GetStoryStart(stHeadersFooters));
 
@@ -209,6 +200,7 @@ void TAdoption::AdoptStyles(int parCount) {
     doc_.ModifyStyles(std::move(change));
   }
   for (int i = 0; i < styles.Count(); i++) styles_.push_back(std::max(0, findOwn(i)));
+  if (!doc_.StateFlags[sfClipNotesDoc]) headings_ = FindNumbersOfHeadings(doc_, place_);
   if (origin_ != loBack) JoinOuterItems();
 }
 
@@ -239,18 +231,25 @@ static void CountAsStyle(TParFormat& format, const TStyle& style) {
   for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, said[prop]);
 }
 
-// A paragraph whose style has numbers at the place counts with the others there, also where the copy had none; one
-// without by hand stays so, and an empty line, which would show nothing else. The clip notes only hand on what comes.
-void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) {
+// A paragraph whose style has numbers at the place, or whose headings do, counts with the others there, also where the
+// copy had none; one without by hand stays so, and an empty line, which would show nothing else. The clip notes only
+// hand on what comes.
+void TAdoption::NumberAsOthers(TParFormat& format, const TPar& par) {
   if (doc_.StateFlags[sfClipNotesDoc]) return;
   const TParFormat& copied = par.Format;
   const int atPlace = format[ppStyle], inCopy = copied[ppStyle];
   if (par.Length() == (HasEnd(par) ? 1 : 0)) return;
+  if (const TParFormat* there = FindNumbersByHand(par)) return CountAs(format, *there, copied);
   if (inCopy < 0 || inCopy >= copy_.Styles.Count() || atPlace >= doc_.Styles.Count()) return;
   const TStyle &style = *doc_.Styles[atPlace], &before = *copy_.Styles[inCopy];
   if (!style.HasList() || (before.HasList() && ShowsNumbers(before.ParFormat))) return;
   CountAsStyle(format, style);
   if (ShowsNumbers(style.ParFormat)) format.Set(ppList, CopyListOf(style.ParFormat, copied));
+}
+
+void TAdoption::CountAs(TParFormat& format, const TParFormat& heading, const TParFormat& copied) {
+  for (const TParProp prop : {ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, heading[prop]);
+  format.Set(ppList, CopyListOf(heading, copied));
 }
 
 // The style that numbers a paragraph by another list than it came with.
@@ -259,9 +258,8 @@ const TStyle* TAdoption::FindNumberedStyle(const TParFormat& copied) const {
   return style && style->ParFormat[ppList] != copied[ppList] ? style : nullptr;
 }
 
-// Where a style of the document numbers the outer items of a list, such as "I.", the "A." below them would count on
-// through all of these in a list of their own. They become a level of that of the outer ones, if it is free or has
-// headings of their style.
+// Where the outer items of a list, such as "I.", count with others here, the "A." below them would count on through all
+// of these in a list of their own. They become a level of that of the outer ones, if it is free.
 void TAdoption::JoinOuterItems() {
   std::map<TLevelOfList, TPlaceInList> places;  // null: those levels stay in their list
   for (int index = 0; index < copy_.Styles.Count(); index++) {
@@ -271,6 +269,13 @@ void TAdoption::JoinOuterItems() {
     if (!style || !ShowsNumbers(style->ParFormat)) continue;
     const TParFormat& place = style->ParFormat;
     places[{format[ppList], LevelOf(format)}] = {FindList(doc_, static_cast<uint32_t>(place[ppList])), LevelOf(place)};
+  }
+  for (int index = 0; index < copy_.Pars.Count(); index++) {
+    const TPar& par = *copy_.Pars[index];
+    const TParFormat* place = par.GetList() ? FindNumbersByHand(par) : nullptr;
+    if (place)
+      places[{par.Format[ppList], LevelOf(par)}] = {FindList(doc_, static_cast<uint32_t>((*place)[ppList])),
+                                                    LevelOf(*place)};
   }
   if (places.empty()) return;
   for (int index = 0; index < copy_.Pars.Count(); index++) {
@@ -283,8 +288,7 @@ void TAdoption::JoinOuterItems() {
     if (next == places.begin() || std::prev(next)->first.first != own.first) continue;
     const auto& [outer, place] = *std::prev(next);
     const int level = place.Level + own.second - outer.second;
-    const bool joins = place.List && (TakeLevel(doc_, *place.List, level, *par.GetList(), own.second) ||
-                                      HasHeadings(doc_, *place.List, level, FindOwnStyle(par.Format)));
+    const bool joins = place.List && TakeLevel(doc_, *place.List, level, *par.GetList(), own.second);
     places[own] = joins ? TPlaceInList{place.List, level} : TPlaceInList();
     if (joins) joined_[own] = places[own];
   }
@@ -300,28 +304,28 @@ void TAdoption::JoinOuterItems() {
   if (!change.ChangedStyles.empty()) doc_.ModifyStyles(std::move(change));
 }
 
-// Where headings of a style have no numbers at the place, those that only the style of the copy numbers come without,
-// and so do the headings below them, unless the numbers of the list say more: "Chapitre 1" keeps its 1.1, and "1."
-// stays above a paragraph that shows it as 1.1.
+// Where headings of a style have no numbers at the place, those of the copy come without, and so do the headings below
+// them, unless the numbers of the list say more: "Chapitre 1" keeps its 1.1, and "1." stays above a paragraph that
+// shows it as 1.1.
 bool TAdoption::LosesHeadings(const TPar& par) {
   if (!plainLevels_) {
     plainLevels_.emplace();
-    const TPlainHeadings plain = FindPlainHeadings(doc_);
     std::set<std::pair<const TAutoList*, int>> headings;
-    for (int index = 0; index < copy_.Pars.Count() && !(plain.Used.empty() && plain.Unused.empty()); index++) {
+    for (int index = 0; index < copy_.Pars.Count() && !(headings_.Plain.empty() && headings_.Unused.empty()); index++) {
       const TPar& item = *copy_.Pars[index];
       const TAutoList* list = item.GetList();
       if (!list || !ShowsNumbers(item.Format)) continue;
       const int level = LevelOf(item);
       const auto showsHeading = [&](char16_t c) { return c < level && headings.contains({list, c}); };
       int& first = plainLevels_->try_emplace(list, TAutoList::LevelCount).first->second;
-      if (IsStyledHeading(item)) {
+      if (IsHeading(item) && !IsOwn(item)) {
         headings.insert({list, level});
         if (NumberSaysMore(item)) first = -1;
         // "1.1" says nothing without the chapter's number.
         const bool isPart = std::ranges::any_of(list->Level(level).NumberText, [&](char16_t c) { return c < level; });
         const int style = FindOwnStyle(item.Format);
-        if (plain.Used.contains(style) || (isPart && plain.Unused.contains(style))) first = std::min(first, level);
+        if (headings_.Plain.contains(style) || (isPart && headings_.Unused.contains(style)))
+          first = std::min(first, level);
       } else if (std::ranges::any_of(list->Level(level).NumberText, showsHeading)) {
         first = -1;
       }
@@ -331,7 +335,25 @@ bool TAdoption::LosesHeadings(const TPar& par) {
   return first != plainLevels_->end() && first->second >= 0 && LevelOf(par) >= first->second;
 }
 
-bool TAdoption::LeavesNumber(const TPar& par) { return IsStyledHeading(par) && LosesHeadings(par); }
+bool TAdoption::LeavesNumber(const TPar& par) {
+  return IsHeading(par) && !IsOwn(par) && !FindNumbersByHand(par) && LosesHeadings(par);
+}
+
+// Whether an item was copied or cut in this document, which knows its list.
+bool TAdoption::IsOwn(const TPar& item) const {
+  return origin_ != loCopied || FindList(doc_, static_cast<uint32_t>(item.GetList()->Id));
+}
+
+// How headings of its style count here that have their numbers by hand. An introduction that had none among numbered
+// ones stays so, as does a copy of one that stands here.
+const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
+  const auto found = headings_.Numbered.find(FindOwnStyle(par.Format));
+  if (found == headings_.Numbered.end() || !IsHeading(par) || doc_.Styles[found->first]->HasList()) return nullptr;
+  if (par.GetList() && ShowsNumbers(par.Format)) return IsOwn(par) ? nullptr : &found->second;
+  const bool staysPlain = origin_ != loCopied || numberedInCopy_.contains(par.Format[ppStyle]) ||
+                          headings_.PlainTexts.contains(par.GetText());
+  return staysPlain ? nullptr : &found->second;
+}
 
 // The level of an item at the place that was given another one than its style has; else -1. Where the style of the copy
 // has no list, its outermost items are those of the style here.
@@ -360,7 +382,7 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
   TParFormat format = copied;
   format.Set(ppStyle, FindOwnStyle(copied));
   if (copied[ppList] <= 0) {
-    NumberAsStyle(format, par);
+    NumberAsOthers(format, par);
     return format;
   }
   // An empty list of headings, as LibreOffice writes it, would keep them out of numbers that their style gets later.
@@ -369,12 +391,14 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
   if (!ShowsNumbers(copied) && (isHeading || FindListStyle(copied))) {
     format.Set(ppList, 0);
     format.Set(ppListLevel, 0);
-    NumberAsStyle(format, par);
+    NumberAsOthers(format, par);
   } else if (LeavesNumber(par)) {
     CountAsStyle(format, *doc_.Styles[style]);
   } else if (const TAutoList* left = FindList(doc_, static_cast<uint32_t>(ListOf(copied).Id));
              origin_ == loBack && left && left->Equals(ListOf(copied))) {
     format.Set(ppList, static_cast<int32_t>(left->Handle()));
+  } else if (const TParFormat* there = FindNumbersByHand(par)) {
+    CountAs(format, *there, copied);
   } else if (const TStyle* numbered = FindNumberedStyle(copied)) {
     TParFormat place = numbered->ParFormat;
     if (const int level = FindLevelByHand(par); level >= 0 && !ListOf(copied).SingleLevel)

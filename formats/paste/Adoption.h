@@ -7,6 +7,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -27,6 +28,13 @@ enum TListOrigin : uint8_t { loCopied, loMoved, loBack };
 
 // Whether what comes in will be the document's whole text.
 bool ReplacesAll(TDocFiles& doc);
+
+// How headings of each style count at a place: by index of the style.
+struct TNumbersOfHeadings {
+  std::map<int, TParFormat> Numbered;   // the next one above the place, or else below
+  std::set<int> Plain, Unused;          // none has a number, not even by hand; or would have
+  std::set<std::u16string> PlainTexts;  // of those without, whatever others do
+};
 
 class TAdoption {
  public:
@@ -53,7 +61,10 @@ class TAdoption {
 
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs
-  void NumberAsStyle(TParFormat& format, const TPar& par);
+  void NumberAsOthers(TParFormat& format, const TPar& par);
+  void CountAs(TParFormat& format, const TParFormat& heading, const TParFormat& copied);
+  bool IsOwn(const TPar& item) const;
+  const TParFormat* FindNumbersByHand(const TPar& par) const;
   bool LosesHeadings(const TPar& par);  // whether those of its level, or outer ones, leave its list
   bool LeavesNumber(const TPar& par);
   TParFormat AdoptFormat(const TPar& par);
@@ -77,6 +88,8 @@ class TAdoption {
   TDocFiles &doc_, &copy_;
   const int place_;
   const TListOrigin origin_;
+  TNumbersOfHeadings headings_;
+  std::set<int> numberedInCopy_;  // styles of headings, of the copy
   // Of lists of the copy, the first level that has no numbers here; once somebody asks.
   std::optional<std::map<const TAutoList*, int>> plainLevels_;
   std::optional<std::map<std::pair<int, int32_t>, int>> outermost_;  // levels in the copy, by style and list

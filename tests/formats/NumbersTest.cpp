@@ -71,8 +71,8 @@ std::string Write(std::string_view pars) {
 
 // Each letter is a paragraph by a style: headings H "1.", S "A." and Z "1)", steps K "1)", L "a)", E "E1)" and
 // C "1.1)" with the number above it, and "t" without number. Each part of "HS,K" is a list, its letters are the styles
-// of its levels; those behind a stroke have no numbers.
-std::string WriteStyled(std::string_view lists, std::string_view pars) {
+// of its levels; those behind a stroke have no numbers. By hand, the styles say nothing of them.
+std::string WriteStyled(std::string_view lists, std::string_view pars, bool byHand = false) {
   struct TLook {
     const char *Name, *Kind, *Sign, *Front = "";
     int FrontLength = 0;
@@ -99,13 +99,13 @@ std::string WriteStyled(std::string_view lists, std::string_view pars) {
       continue;
     }
     const auto& [name, kind, sign, front, frontLength] = look->second;
-    formats[c] = R"(\s)" + std::to_string(formats.size() + 1);
+    const std::string style = formats[c] = R"(\s)" + std::to_string(formats.size() + 1);
     if (hasNumbers) {
       formats[c] += R"(\ls)" + std::to_string(list) + R"(\ilvl)" + std::to_string(level);
       table += R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext\'0)" +
                std::to_string(2 + frontLength) + front + R"(\'0)" + std::to_string(level++) + sign + ";}}";
     }
-    sheet += "{" + formats[c] + name + ";}";
+    sheet += "{" + (byHand ? style : formats[c]) + name + ";}";
   }
   std::string rtf = R"({\rtf1{\*\listtable)" + table + R"(}}{\*\listoverridetable)" + overrides +
                     R"(}{\stylesheet{Normal;})" + sheet + "}";
@@ -316,6 +316,36 @@ TEST(Numbers, OfHeadingsLookAsThoseOfTheirStyleThatCameBefore) {
     ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(own, comes))));
   }
   EXPECT_EQ(NumbersOf(doc), "1.2.A.B.3.A.B.");
+}
+
+TEST(Numbers, OfHeadingsAreThoseOfTheirStyleWhereTheyCome) {
+  struct TCase {
+    std::string_view Here, Comes, Pars, Numbers;
+  };
+  for (const auto& [here, comes, pars, numbers] : {
+           TCase{"HS", "Z", "ZtZt", "1.A.2.A.B.C."},
+           {"HS", "/S", "St", "1.A.2.A.B."},
+           {"HS", "H,Z", "HZ", "1.A.2.A.3.A."},
+           {"H,S", "HZ", "HZ", "1.A.2.B.3.C."},
+           {"S/H", "HZ", "HZ", "A.B.C."},
+           {"/HS", "HZ", "HZ", ""},
+       }) {
+    for (const bool byHand : {true, false}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(WriteStyled(here, "HSHSt", true)));
+      doc.SetCaretAt(4, 0);
+      ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(comes, pars, byHand))));
+      EXPECT_EQ(NumbersOf(doc), numbers) << here << ", " << comes << ", " << byHand;
+    }
+  }
+}
+
+TEST(Numbers, AreNotGivenToACopyOfAnIntroductionWithout) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("HCCt")));
+  doc.Select({{0, 0}, {1, 0}});
+  CopySelectionTo(doc, {3, 0}, false);
+  EXPECT_EQ(NumbersOf(doc), "C1C2");
 }
 
 // A chapter is copied from a contract; its first number is written as several programs do.

@@ -46,7 +46,7 @@ TEST(Paste, WhatTheTextOfItemsReplacesComesBack) {
   }
 }
 
-TEST(Paste, NumbersOfAStyleStayBehindWhereItsHeadingsHaveNone) {
+TEST(Paste, NumbersOfHeadingsStayBehindWhereOthersOfTheirStyleHaveNone) {
   const std::string list = R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;})"
                            R"({\levelnumbers\'01;}\fi-400\li400}\listid1}})"
                            R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;})";
@@ -61,7 +61,7 @@ TEST(Paste, NumbersOfAStyleStayBehindWhereItsHeadingsHaveNone) {
     std::string Target, Source;
     bool Replaces, HasNumber;
   } cases[] = {
-      {sheet + used, byStyle, false, false},    {sheet + used, byHand, false, true},
+      {sheet + used, byStyle, false, false},    {sheet + used, byHand, false, false},
       {sheet + used, withWord, false, true},    {sheet + used, byStyle, true, true},  // the only heading
       {sheet + used, saidAnyway, false, false}, {sheet + R"(a\par )", byStyle, false, true},
   };
