@@ -49,6 +49,12 @@ const TSection* FindSectionInFront(const TDocEditing& doc, int par) {
   return first > 0 ? doc.Pars[first - 1]->GetSectionBreak() : nullptr;
 }
 
+// Somebody gave it one, and the text doesn't only go on behind a section that has such.
+bool HasOwnHeader(TDocEditing& doc, const TSection& before, const TSection& section) {
+  const bool goesOn = before.Index > 0 && LookAlike(doc, *doc.Sections[static_cast<size_t>(before.Index) - 1], section);
+  return DifferOnlyInHeaders(before, section) && !goesOn;
+}
+
 // Behind other pages every chapter begins one: only a move that has brought them there knows what it did before. But
 // who gave it a header of its own wanted so.
 TBeginning FindBeginning(TDocEditing& doc, int par) {
@@ -58,7 +64,7 @@ TBeginning FindBeginning(TDocEditing& doc, int par) {
   if (isClear || LookAlike(doc, *before, GetHome(doc, *section))) return {breaks, before != nullptr};
   const TPar& heading = *doc.Pars[par];
   return heading.Has(pfBeginningKnown) ? TBeginning{heading.Has(pfBeganPage), heading.Has(pfBeganSection)}
-                                       : TBeginning{breaks, true, DifferOnlyInHeaders(*before, *section)};
+                                       : TBeginning{breaks, true, HasOwnHeader(doc, *before, *section)};
 }
 
 void RememberBeginning(TPar& heading, const TBeginning& beginning) {

@@ -192,8 +192,10 @@ bool EmptiesSectionEnd(TDocEditing& doc, const TFragment& range) {
   const auto& [start, end] = range;
   const int last = end.Par - (end.Offset == 0);
   const bool wholePars = start.Offset == 0 && (start.Par < end.Par || end.Offset == doc.GetParLength(last));
-  return wholePars && end <= doc.GetMainTextRange().End && !IsBreakAlone(*doc.Pars[last]) &&
-         EndSectionOfOthers(doc, start.Par, last);
+  if (!wholePars || end > doc.GetMainTextRange().End || IsBreakAlone(*doc.Pars[last])) return false;
+  const TSection &first = *doc.GetSection(start.Par), &section = *doc.GetSection(last);  // with sheets between them
+  return doc.Pars[last]->GetSectionBreak() && first.FirstPar < start.Par &&
+         (&first == &section || LookAlike(doc, first, section));
 }
 
 void DeleteEmptiedSectionEnd(TDocEditing& doc, int par) {

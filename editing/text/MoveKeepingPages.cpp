@@ -1,6 +1,8 @@
 #include "editing/text/MoveKeepingPages.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <map>
 #include <set>
 #include <utility>
@@ -119,10 +121,53 @@ void MoveSections(TDocEditing& doc, const TParBlock& pars, int before) {
   MoveParBlocks(doc, {pars}, before);
 }
 
+// The section in whose text chapters come to stand, if it has the same pages but for the headers. Null: none does, or
+// they come between sections.
+TSection* FindTextAtPlace(TDocEditing& doc, const TParBlock& pars, int before, bool endsPart) {
+  const int end = doc.GetStoryEnd(stMainText), par = endsPart && before > 0 ? before - 1 : std::min(before, end);
+  const TSection &own = *doc.GetSection(pars.First), &here = *doc.GetSection(par);
+  const int32_t level = GetHighestLevel(doc, pars.First, pars.Last);
+  if (level == BodyText || (!endsPart && here.FirstPar == before && !FindTextBeforeSheet(doc, here))) return nullptr;
+  const int first = std::min(here.Index, FindChapterBeginning(doc, par, level - 1).Index);
+  for (int i = here.Index; i >= first; i--) {
+    TSection& section = *doc.Sections[static_cast<size_t>(i)];
+    if (DifferOnlyInHeaders(section, own)) return &section;
+  }
+  return nullptr;
+}
+
+// Which of the sections with these paragraphs, counted from the first one, are parts of a text that begins in front of
+// them. The sheets between them are none.
+std::vector<int> ListPartsOfText(TDocEditing& doc, const TParBlock& pars) {
+  std::vector<int> parts;
+  const int first = doc.GetSection(pars.First)->Index, last = doc.GetSection(pars.Last)->Index;
+  for (int i = first; i <= last; i++) {
+    const TSection& section = *doc.Sections[static_cast<size_t>(i)];
+    const TSection* text = section.FirstPar < pars.First ? &section : FindTextBeforeSheet(doc, section);
+    if (text && text->FirstPar < pars.First) parts.push_back(i - first);
+  }
+  return parts;
+}
+
+// They show the headers and footers of that section from now on.
+void ShowHeadersOf(TDocEditing& doc, const TSection& model, const std::vector<TSection*>& sections) {
+  TShownHeaders shown = GetShownHeaders(doc);
+  std::vector<TField*> unused;
+  for (TSection* section : sections) {
+    std::ranges::copy_if(section->HeaderFooters, std::back_inserter(unused), std::identity());
+    doc.SetSectHeaders(*section, {});
+    shown[section] = shown[&model];
+  }
+  KeepShownHeaders(doc, std::move(shown));
+  for (TField* header : unused) doc.DeleteHeaderFooter(*header);
+}
+
 // What lies in parts of sections becomes sections of its own for the way. Those that look like the text round their new
-// place join it.
+// place join it. Parts of a text that come into another one show its headers.
 void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
   auto& [first, last] = pars;
+  const TSection* text = FindTextAtPlace(doc, pars, before, endsPart);
+  const std::vector<int> parts = text ? ListPartsOfText(doc, pars) : std::vector<int>();
   const int end = doc.GetStoryEnd(stMainText);
   const bool began = BeginsPart(doc, first);
   TSeam front{nullptr, began || (!endsPart && BeginsPart(doc, before)),
@@ -155,6 +200,13 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
     first += added;
     last += added;
   }
+  std::vector<TSection*> guests;
+  for (const int part : parts) {
+    TSection& section = *doc.Sections[static_cast<size_t>(doc.GetSection(first)->Index + part)];
+    known.erase(&section);
+    if (!LookAlike(doc, section, *text)) guests.push_back(&section);
+  }
+  if (!guests.empty()) ShowHeadersOf(doc, *text, guests);
   MoveSections(doc, pars, before);
 
   int place = doc.GetPostActions().Caret.Par;
@@ -238,8 +290,11 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   LeaveAsText(doc, pars);
   const bool endsPart = meeting == TMeeting::EndsPart;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
-  const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
-  const bool apart = !whole && (&firstSection != &lastSection || FindsOtherPages(doc, pars, before, endsPart));
+  const bool fills = firstSection.FirstPar == first && lastSection.LastPar == last;
+  const bool runsOn = fills && FindTextAtPlace(doc, pars, before, endsPart) && !ListPartsOfText(doc, pars).empty();
+  const bool whole = fills && !runsOn;
+  const bool apart =
+      !whole && (runsOn || &firstSection != &lastSection || FindsOtherPages(doc, pars, before, endsPart));
   if (whole || apart) {
     const int end = doc.GetStoryEnd(stMainText);
     std::vector<int> begins;

@@ -285,9 +285,20 @@ struct TModel {
   bool GoesOn = false;                // behind the text of that section
 };
 
+// The chapter in front of a place may end with a sheet: the last of its sections that has the pages of what comes.
+const TSection& FindTextInFront(TDocFiles& doc, int par, const TSection& own, int32_t level) {
+  const TSection& before = *doc.GetSection(par - 1);
+  const int first = std::min(before.Index, FindChapterBeginning(doc, par - 1, level - 1).Index);
+  for (int i = before.Index; i >= first; i--) {
+    const TSection& section = *doc.Sections[static_cast<size_t>(i)];
+    if (!HaveOtherMeasures(doc.GetPageSetupSection(section)->PageSetup, own.PageSetup)) return section;
+  }
+  return before;
+}
+
 // A chapter that comes between sections becomes one, like that in front of which it comes, or like the one before if it
 // had its pages. Where that holds several chapters, it goes on there, also when only the headers tell the two apart. So
-// does one that stands under the chapter before.
+// does one that stands under the chapter before. Several that follow a sheet are one text, also for it.
 TModel FindModel(TDocFiles& doc, const TDoc& content) {
   const TDocPos place = doc.GetSelStartPos();
   const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
@@ -299,7 +310,10 @@ TModel FindModel(TDocFiles& doc, const TDoc& content) {
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
     if (before->Format.BreakKind == sbContinuous) return {};
-    if (highest > level) return {before, true};
+    if (highest > level) {
+      const TSection& text = FindTextInFront(doc, place.Par, own, highest);
+      return {&text, &text == before};
+    }
     const int32_t columns = before->Format.ColumnCount;
     const bool haveOtherMeasures = HaveOtherMeasures(pages, next.PageSetup);
     const bool isLikeBefore = haveOtherMeasures
@@ -311,6 +325,9 @@ TModel FindModel(TDocFiles& doc, const TDoc& content) {
     if (differInHeaders && holdsSeveral && CountChapters(doc, next, level) == 1 &&
         BeginsSectionAsChapter(doc, place.Par))
       return {before, true};
+    const bool isLikeNext =
+        !HaveOtherMeasures(next.PageSetup, own.PageSetup) && next.Format.ColumnCount == own.Format.ColumnCount;
+    if (haveOtherMeasures && isLikeNext && CountChapters(doc, next, level) > 1) return {};
   }
   return {highest <= level && BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
 }
@@ -713,7 +730,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
   const bool losesHeaders = !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
 
-  if (coming.HasPages()) model = {};
+  const bool onlyHoldsSheets = coming.BeginsWithText && coming.EndsWithText;
+  if (coming.HasPages() && !(model.GoesOn && onlyHoldsSheets)) model = {};
   const bool becomesSection = model.Section && !model.GoesOn;
   // A file has none: it is at home where it comes.
   const TSection* home = becomesSection && !isFile ? &FindHome(doc, content, *model.Section) : nullptr;

@@ -694,7 +694,7 @@ TEST_F(HeadingsTest, WhereHeadersWouldStandMakesNoOtherPagesWhereThereAreNone) {
   TDocBuilder(Doc).HeaderFooter(hsHeader, u"");
   Doc.Sections[2]->PageSetup.HeaderDistance = 0;
   Choose({2}).MoveBefore(1);
-  EXPECT_EQ(Sections(), u"1aSP1c|1US|1d");
+  EXPECT_EQ(Sections(), u"1aS1c|1US|1d");  // "c" only followed other pages
   EXPECT_EQ(HeaderOf(2), "");
 }
 

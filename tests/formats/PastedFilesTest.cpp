@@ -1032,6 +1032,48 @@ TEST(Paste, AChapterComesAsTextInFrontOfOneThatOnlyFollowsASheet) {
   EXPECT_EQ(Outline(doc), "b§w§a¶c¶");
 }
 
+TEST(Paste, AChapterRunsOnWithThoseThatFollowAWidePage) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\outlinelevel0 a)"
+                            R"(\sect\sectd b\par c\par d\par})"));
+  doc.Select({{2, 0}, {3, 0}});
+  CopySelectionTo(doc, {1, 0}, true);
+  EXPECT_EQ(Outline(doc), "a§c¶b¶d¶");
+}
+
+// Two wards with headers of their own: "p" and "q" are procedures with a sheet. On the map, and dragged.
+TEST(Paste, OfAChapterOnlyTheSheetBringsPagesIntoAnotherSection) {
+  const std::string sheet = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header )", ward = R"(\sectd{\header )";
+  const std::tuple<int, int, const char*, const char*> moves[] = {{3, 1, "a¶q§w§r¶p§v§s§b¶", "AAXAAVAB"},
+                                                                  {1, 3, "a§b¶p§v§s¶q§w§r¶", "ABBVBBXB"},
+                                                                  {3, 2, "a¶p§v§s¶q§w§r§b¶", "AAVAAXAB"}};
+  for (const auto& [chapter, place, expected, headers] : moves) {
+    for (const bool dragged : {false, true}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838)" + ward +
+                                R"(A\par}\outlinelevel0 a\par\outlinelevel1 p)" + sheet + R"(V\par}\pard v\sect)" +
+                                ward + R"(A\par}s\sect)" + ward + R"(B\par}\outlinelevel0 b\par\outlinelevel1 q)" +
+                                sheet + R"(X\par}\pard w\sect)" + ward + R"(B\par}r\par})"));
+      const std::vector<THeading> headings = ListHeadings(doc);
+      const auto parOf = [&](int index) { return headings[static_cast<size_t>(index)].Par; };
+      if (dragged) {
+        doc.Select({{parOf(chapter), 0}, chapter == 3 ? doc.GetMainTextRange().End : TDocPos{parOf(2), 0}});
+        CopySelectionTo(doc, {parOf(place), 0}, true);
+      } else {
+        TOutline outline(doc, headings, 8);
+        outline.SelectOnly(chapter);
+        outline.MoveBefore(place);
+      }
+      EXPECT_EQ(Outline(doc), expected) << dragged;
+      doc.UpdateSectionRanges();
+      std::string shown;
+      for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++)
+        shown += WideToUtf8(GetHeaderLook(doc, doc.GetSection(par)->GetShownHeader(hsHeader)).Text);
+      EXPECT_EQ(shown, headers) << dragged;
+    }
+  }
+}
+
 // "b" and "e" stand on the pages of one firm, and "c" on its own: in a new document nobody knows whose they are.
 TEST(Paste, ChaptersThatComeWithThePagesOfAnotherShowNoHeaderInANewDocument) {
   TDoc source, doc;
