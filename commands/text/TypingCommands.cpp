@@ -14,6 +14,7 @@
 #include "document/view/WordSteps.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/fields/WaitingReferences.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/pages/Notes.h"
 #include "editing/tables/TableSelection.h"
@@ -197,9 +198,15 @@ bool DeleteBreakBeside(TDoc& doc, bool forward) {
   return true;
 }
 
+void DeleteForGood(TDoc& doc, bool withShapes) {
+  const int32_t before = doc.GetLastOperationId();
+  DeleteSelection(doc, withShapes);
+  if (doc.GetLastOperationId() != before) LeadToSuccessorsOfDeleted(doc);
+}
+
 void DeleteForward(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  if (doc.HasSelection() || !doc.SelectedShapes.IsEmpty()) return DeleteSelection(doc, true);
+  if (doc.HasSelection() || !doc.SelectedShapes.IsEmpty()) return DeleteForGood(doc, true);
   const TDocPos from = doc.Caret, end = GetCaretStoryRange(doc).End;
   TDocPos to{from.Par, from.Offset + 1};
   const char16_t character = doc.Pars[from.Par]->GetChar(from.Offset);
@@ -216,7 +223,7 @@ void DeleteForward(const TCommandCall& call) {
 void DeleteBackward(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (doc.HasSelection()) {
-    if (!IsCellBlockSelection(doc, doc.Selection) || !ExecuteCommand(cmDeleteCells)) DeleteSelection(doc, false);
+    if (!IsCellBlockSelection(doc, doc.Selection) || !ExecuteCommand(cmDeleteCells)) DeleteForGood(doc, false);
     return;
   }
   if (!doc.SelectedShapes.IsEmpty()) return DeleteSelection(doc, true);

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "document/model/ParKinds.h"
+#include "editing/ActionKinds.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/fields/NamesInFields.h"
@@ -164,4 +166,8 @@ void LeadToSuccessors(TDocEditing& doc) {
         std::find_if(first, end, [&](const auto& each) { return AreOfOneName(each.second->Code, name); });
     if (found != end) doc.EditField(*field, CodeWithTarget(*field, found->second->Code));
   }
+}
+
+void LeadToSuccessorsOfDeleted(TDocEditing& doc) {
+  doc.Do.RunChained({}, [&] { doc.Do.Run(daUpdateFields, [&] { LeadToSuccessors(doc); }); });
 }

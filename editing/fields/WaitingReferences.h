@@ -53,5 +53,6 @@ void LeadWaitingReferences(TDocEditing& doc);  // to all that have come
 void LeadWaitingReferencesTo(TDocEditing& doc, const std::u16string& bookmark);
 
 // A chapter came back, revised, while the old one was still there and had the name; then that went. The references to
-// it go over to the new one.
+// it go over to the new one: at once when it was deleted, later when it was cut, as it may come back.
 void LeadToSuccessors(TDocEditing& doc);
+void LeadToSuccessorsOfDeleted(TDocEditing& doc);  // behind the step that deleted it, and undone with it

@@ -13,6 +13,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/fields/WaitingReferences.h"
 #include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/ChapterPages.h"
@@ -256,6 +257,7 @@ void TOutline::Delete(bool withBody) {
     doc_.GetPostActions().Caret = caret.Offset > 0 ? TDocPos{par, caret.Offset} : GetTextStart(doc_, par);
   };
   doc_.Do.Run(daDeleteText, work, ukDelete);
+  LeadToSuccessorsOfDeleted(doc_);
   sight.Keep(doc_, deepest_);
 }
 

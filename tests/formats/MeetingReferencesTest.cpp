@@ -7,6 +7,7 @@
 #include "editing/Actions.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/fields/NamesInFields.h"
+#include "editing/places/Outline.h"
 #include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
@@ -161,15 +162,28 @@ TEST(MeetingReferences, TellDecisionsOfOneTitleApart) {
 }
 
 TEST(MeetingReferences, GoOverToTheRevisedChapterWhenTheOldOneGoes) {
-  TDoc revised, doc;
-  ASSERT_TRUE(revised.LoadBytes(R"({\rtf1 )" + Decision("chap0", "Le moulin", "revu") + "}"));
-  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + Decision("chap0", "Le moulin", "premier") +
-                            R"({\field{\*\fldinst PAGEREF chap0}{\fldrslt 1}}\par})"));
-  revised.Select({{0, 0}, revised.GetParEndPos(1)});
-  doc.SetCaretAt(0, 0);
-  ASSERT_TRUE(Paste(doc, CopySelection(revised)));
-  EXPECT_EQ(TextBelowTarget(doc), u"premier ");
-  doc.Do.DeleteText(TFragment{{2, 0}, {4, 0}});
-  UpdateFieldsOnRequest(doc, doc.GetDocumentRange());
-  EXPECT_EQ(TextBelowTarget(doc), u"revu ");
+  for (const bool isCut : {true, false}) {
+    TDoc revised, doc;
+    ASSERT_TRUE(revised.LoadBytes(R"({\rtf1 )" + Decision("chap0", "Le moulin", "revu") + "}"));
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + Decision("chap0", "Le moulin", "premier") +
+                              Decision("chap1", "Fin", R"({\field{\*\fldinst PAGEREF chap0}{\fldrslt 1}})") + "}"));
+    revised.Select({{0, 0}, revised.GetParEndPos(1)});
+    doc.SetCaretAt(0, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(revised)));
+    EXPECT_EQ(TextBelowTarget(doc), u"premier ");
+    if (isCut) {
+      doc.Do.DeleteText(TFragment{{2, 0}, {4, 0}});
+      EXPECT_EQ(TextBelowTarget(doc), u"nowhere ") << "it may come back";
+      UpdateFieldsOnRequest(doc, doc.GetDocumentRange());
+    } else {
+      const std::vector<THeading> headings = ListHeadings(doc);
+      TOutline outline(doc, headings, 8);
+      outline.SelectOnly(1);
+      outline.Delete(true);
+    }
+    EXPECT_EQ(TextBelowTarget(doc), u"revu ");
+    if (isCut) continue;
+    doc.Undo();
+    EXPECT_EQ(TextBelowTarget(doc), u"premier ");
+  }
 }
