@@ -76,6 +76,26 @@ int LevelOf(const TParFormat& item) {
   return ListOf(item).SingleLevel ? 0 : std::clamp(item[ppListLevel], 0, TAutoList::LevelCount - 1);
 }
 
+// Where chapters are numbered by hand and have no sections yet, their list may have the numbers for these: "1.1".
+void AddNextLevels(const TDocFiles& doc, const std::set<int>& plain, std::map<int, TParFormat>& numbered) {
+  for (int id = siHeading1 + 1; id <= siHeading9; id++) {
+    const int style = doc.Styles.IndexOfId(id);
+    const auto above = numbered.find(doc.Styles.IndexOfId(id - 1));
+    if (style < 0 || above == numbered.end() || numbered.contains(style) || plain.contains(style) ||
+        doc.Styles[style]->HasList() || doc.Styles[above->first]->HasList())
+      continue;
+    const TAutoList& list = ListOf(above->second);
+    const int outer = LevelOf(above->second), level = outer + 1;
+    if (list.SingleLevel || level == TAutoList::LevelCount ||
+        list.Level(level).NumberText.find(static_cast<char16_t>(outer)) == std::u16string::npos)
+      continue;
+    TParFormat next = above->second;
+    next.Set(ppListLevel, level);
+    for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) next.Set(prop, list.Level(level).ParFormat[prop]);
+    numbered[style] = next;
+  }
+}
+
 // Those that are replaced don't count. Styles that nobody has used yet do as the headings above them, unless they say
 // so themselves.
 TNumbersOfHeadings FindNumbersOfHeadings(const TDocFiles& doc, int place) {
@@ -93,6 +113,7 @@ TNumbersOfHeadings FindNumbersOfHeadings(const TDocFiles& doc, int place) {
       found.Numbered[key] = par.Format;
     }
   }
+  AddNextLevels(doc, plain, found.Numbered);
   for (int index = 0; index < doc.Styles.Count(); index++) {
     const TStyle& style = *doc.Styles[index];
     const bool isPlain =

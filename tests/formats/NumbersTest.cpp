@@ -320,20 +320,21 @@ TEST(Numbers, OfHeadingsLookAsThoseOfTheirStyleThatCameBefore) {
 
 TEST(Numbers, OfHeadingsAreThoseOfTheirStyleWhereTheyCome) {
   struct TCase {
-    std::string_view Here, Comes, Pars, Numbers;
+    std::string_view Here, Comes, Pars, Numbers, Before = "HSHSt";
   };
-  for (const auto& [here, comes, pars, numbers] : {
+  for (const auto& [here, comes, pars, numbers, before] : {
            TCase{"HS", "Z", "ZtZt", "1.A.2.A.B.C."},
            {"HS", "/S", "St", "1.A.2.A.B."},
            {"HS", "H,Z", "HZ", "1.A.2.A.3.A."},
            {"H,S", "HZ", "HZ", "1.A.2.B.3.C."},
            {"S/H", "HZ", "HZ", "A.B.C."},
            {"/HS", "HZ", "HZ", ""},
+           {"HC/S", "Z", "ZZ", "1.2.2.1)2.2)", "HHt"},  // no section yet, but numbers for them
        }) {
     for (const bool byHand : {true, false}) {
       TDoc doc;
-      ASSERT_TRUE(doc.LoadBytes(WriteStyled(here, "HSHSt", true)));
-      doc.SetCaretAt(4, 0);
+      ASSERT_TRUE(doc.LoadBytes(WriteStyled(here, before, true)));
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
       ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(comes, pars, byHand))));
       EXPECT_EQ(NumbersOf(doc), numbers) << here << ", " << comes << ", " << byHand;
     }
