@@ -64,7 +64,7 @@ TBeginning FindBeginning(TDocEditing& doc, int par) {
   if (isClear || LookAlike(doc, *before, GetHome(doc, *section))) return {breaks, before != nullptr};
   const TPar& heading = *doc.Pars[par];
   return heading.Has(pfBeginningKnown) ? TBeginning{heading.Has(pfBeganPage), heading.Has(pfBeganSection)}
-                                       : TBeginning{breaks, true, HasOwnHeader(doc, *before, *section)};
+                                       : TBeginning{breaks, true, HasOwnHeader(doc, *before, *section), true};
 }
 
 void RememberBeginning(TPar& heading, const TBeginning& beginning) {
@@ -231,6 +231,7 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
     if (heading.Par > doc.GetStoryEnd(stMainText)) break;
     if (beginnings_.empty() && BeginsText(doc, heading.Par)) first_ = 0;
     beginnings_.push_back(FindBeginning(doc, heading.Par));
+    beginnings_.back().WithParts &= &heading != &headings.back() && (&heading + 1)->Level > heading.Level;
   }
   if (beginnings_.empty()) return;
   BeginLikeOthers(headings);
@@ -270,8 +271,11 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
   // Where no other chapter begins a section, the one behind a cover is that of all of them: no chapter takes it along.
   const bool hasSections = std::ranges::any_of(beginnings_ | std::views::drop(1), &TBeginning::Section);
   std::vector<int> wanted;
-  for (const int heading : order) {
-    if (heading < ssize(beginnings_) - 1) wanted.push_back(beginnings_[static_cast<size_t>(heading)].Breaks);
+  for (size_t i = 0; i < order.size(); i++) {
+    if (order[i] >= ssize(beginnings_) - 1) continue;
+    const TBeginning& beginning = beginnings_[static_cast<size_t>(order[i])];
+    const bool leavesParts = beginning.WithParts && (i + 1 == now.size() || now[i + 1].Level <= now[i].Level);
+    wanted.push_back(leavesParts ? 0 : beginning.Breaks);  // the page goes on beginning with them
   }
   if (!wanted.empty()) wanted[0] = std::max(wanted[0], breaksOfCover_);
   // The one that began the text and the one that now does change parts.

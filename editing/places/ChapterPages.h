@@ -36,6 +36,7 @@ struct TBeginning {
   int Breaks = 0;
   bool Section = false;  // of pages like those in front
   bool IsKnown = true;
+  bool WithParts = false;  // for pages that are also those of the chapters under it
 };
 
 // The same, on headings among which one was moved: behind pages unlike theirs it doesn't show. They join the flags of

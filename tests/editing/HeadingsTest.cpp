@@ -698,6 +698,12 @@ TEST_F(HeadingsTest, WhereHeadersWouldStandMakesNoOtherPagesWhereThereAreNone) {
   EXPECT_EQ(HeaderOf(2), "");
 }
 
+TEST_F(HeadingsTest, AHeadingThatLeavesItsPartsLeavesThemTheirPagesToo) {
+  WriteWithLooks(u"1aSwS1U2b");
+  Choose({1}).MoveBefore(0);
+  EXPECT_EQ(Sections(), u"1U1aS|wS|2b");
+}
+
 TEST_F(HeadingsTest, AChapterWithoutAHeaderTakesNoneThatBelongsToAnother) {
   WriteWithLooks(u"1a1bS1US1V");
   for (const auto& [place, headers] : {std::pair(3, " U  V"), {-1, " U V "}}) {
