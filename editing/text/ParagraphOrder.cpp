@@ -7,7 +7,9 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/MixedLists.h"
 #include "editing/generated/PlainText.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/ParagraphMoves.h"
 #include "editing/text/PartedBreaks.h"
@@ -166,7 +168,8 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
     while (to < last && RunsOn(doc, to) && OutlineOf(doc, to + 1) >= chapter) to++;
     if (doc.IsNotePar(from) && doc.Pars[from]->HasNoteMark()) from++;  // a note begins with its number
     int end = to;
-    while (end > from && IsBlankPar(*doc.Pars[end])) end--;  // the empty line behind a list is none of it
+    // The empty line behind a list is none of it, nor is the end of its page.
+    while (end > from && (IsBlankPar(*doc.Pars[end]) || IsBreakAlone(*doc.Pars[end]))) end--;
     if (end <= from) continue;
     sorted = true;
     struct TLine {
@@ -195,6 +198,7 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
     if (std::is_sorted(blocks.begin(), blocks.end())) continue;
     if (chapter < BodyText) ShareFirstPage(doc, blocks);
     Rearrange(doc, blocks, true);
+    JoinMixedLists(doc, from, end);
   }
   doc.GetPostActions().Caret = {doc.Caret.Par, 0};
   doc.GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, doc.GetParEndPos(last)});

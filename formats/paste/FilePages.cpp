@@ -540,7 +540,8 @@ void HideHeadersOfOthers(TDoc& content, const TComing& coming) {
   bool hides = false;
   for (const auto& part : content.Sections) {
     const auto isOther = [&](const auto& each) {
-      return coming.Brings(*each) && DifferOnlyInHeaders(*each, *part) && !LookAlike(content, *each, *part);
+      return coming.Brings(*each) && !Differ(each->PageSetup, part->PageSetup, true) &&
+             !ShowSameHeaders(content, *each, *part);
     };
     if (coming.Brings(*part) || std::ranges::none_of(content.Sections, isOther)) continue;
     part->HeaderFooters = shown[part.get()] = {};

@@ -16,7 +16,9 @@ const TSection* FindPagesInFront(TDocEditing& doc, TDocModel& chapter) {
     return pages.Width > pages.Height;
   };
   const bool wide = isWide(chapter, *chapter.Sections.front());
-  const auto isOwn = [](const auto& section) { return !section->IsAnnex && section->FirstPar <= section->LastPar; };
+  const auto isOwn = [&](const auto& section) {  // not a mere cover
+    return !section->IsAnnex && GetHighestLevel(doc, section->FirstPar, section->LastPar) < BodyText;
+  };
   const auto fits = [&](const auto& section) { return isOwn(section) && isWide(doc, *section) == wide; };
   const auto sections = doc.Sections | std::views::reverse;
   auto found = std::ranges::find_if(sections, fits);
