@@ -16,8 +16,10 @@ const TSection* FindPagesInFront(TDocEditing& doc, TDocModel& chapter) {
     return pages.Width > pages.Height;
   };
   const bool wide = isWide(chapter, *chapter.Sections.front());
-  const auto isOwn = [&](const auto& section) {  // not a mere cover
-    return !section->IsAnnex && GetHighestLevel(doc, section->FirstPar, section->LastPar) < BodyText;
+  const bool isTurned = isWide(doc, last) != wide;
+  const auto isOwn = [&](const auto& section) {  // behind pages that lie as the chapter does, a mere cover is no text
+    return !section->IsAnnex && section->FirstPar <= section->LastPar &&
+           (isTurned || GetHighestLevel(doc, section->FirstPar, section->LastPar) < BodyText);
   };
   const auto fits = [&](const auto& section) { return isOwn(section) && isWide(doc, *section) == wide; };
   const auto sections = doc.Sections | std::views::reverse;

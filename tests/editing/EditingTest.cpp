@@ -910,6 +910,31 @@ TEST(Paragraphs, OfSortedChaptersEachGoOnBeginningAPage) {
   EXPECT_EQ(breaks, "011");
 }
 
+TEST(Paragraphs, ThatAreSortedLeaveTheEndOfTheirPageBehindThem) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  for (const char16_t* word : {u"b", u"a"}) builder.Par(word, {{ppOutlineLevel, 1}}).Par(u"sens");
+  builder.Special(scPageBreak).Par().Par(u"C", {{ppOutlineLevel, 0}});
+  doc.Select(0, 0, 3, 2);
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Text(doc), u"a|sens|b|sens|\b|C|");
+}
+
+TEST(Paragraphs, OfTwoListsThatAreSortedIntoEachOtherCountAsOne) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  for (const auto* words : {u"ac", u"bd"}) {
+    TAutoList* list = doc.NewAutoList();
+    list->Levels[0].NumberText = {u'\0', u'.'};
+    for (int i = 0; i < 2; i++)
+      builder.Par(std::u16string(1, words[i]), {{ppList, static_cast<int32_t>(list->Handle())}});
+  }
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  doc.RenumberLists();
+  EXPECT_EQ(doc.Pars[3]->GetListNumberText().substr(0, 2), u"4.");
+}
+
 TEST(Paragraphs, AreSortedByTheirFurtherColumns) {
   TTestDoc doc;
   TDocBuilder builder(doc);

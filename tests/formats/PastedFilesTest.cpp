@@ -1077,9 +1077,9 @@ TEST(Paste, OfAChapterOnlyTheSheetBringsPagesIntoAnotherSection) {
 // "b" and "e" stand on the pages of one firm, and "c" on its own: in a new document nobody knows whose they are.
 TEST(Paste, ChaptersThatComeWithThePagesOfAnotherShowNoHeaderInANewDocument) {
   TDoc source, doc;
-  ASSERT_TRUE(
-      source.LoadBytes(R"({\rtf1{\header un\par}\outlinelevel0 a\par b\sect\sectd{\header autre\par}c\sect\sectd)"
-                       R"({\header un\par}d\par e\par})"));
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\header un\par}\outlinelevel0 a\par b\sect\sectd\marglsxn900{\header autre\par}c\sect\sectd)"
+      R"({\header un\par}d\par e\par})"));
   TCompoundFragment chapters(MakeFragment(1, 0, 3, 0));
   chapters.Add(MakeFragment(4, 0, 4, 1));
   source.SelectRanges(chapters);
