@@ -25,6 +25,8 @@
 #include "formats/paste/Adoption.h"
 #include "formats/paste/CopiedSections.h"
 #include "formats/paste/PagesInFront.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -533,15 +535,33 @@ void ForgetEmptyHeaders(TDoc& content, const TPageSetup& pages) {
   }
 }
 
+// Whether the header of one begins with a word of the other's, such as a firm's name. So they do where one has none.
+bool ShareName(TDoc& content, const TSection& a, const TSection& b) {
+  const auto wordsOf = [&](const TSection& section) {
+    const std::u16string text = LowerCaseW(GetHeaderLook(content, section.GetShownHeader(hsHeader)).Text);
+    std::vector<std::u16string> words;
+    for (size_t from = 0, to; from < text.size(); from = to + 1) {
+      to = from;
+      while (to < text.size() && IsCharAlphaW(text[to])) to++;
+      if (to - from > 2) words.push_back(text.substr(from, to - from));
+    }
+    return words;
+  };
+  const std::vector<std::u16string> words = wordsOf(a), others = wordsOf(b);
+  return words.empty() || others.empty() || std::ranges::count(words, others[0]) ||
+         std::ranges::count(others, words[0]);
+}
+
 // Text that stood on the pages of one author comes with whole sections of another, whose pages look otherwise: nobody
-// knows whose it is, so it shows no headers.
+// knows whose it is, so it shows no headers. A sheet may have a header of its own.
 void HideHeadersOfOthers(TDoc& content, const TComing& coming) {
   TShownHeaders shown = GetShownHeaders(content);
   bool hides = false;
   for (const auto& part : content.Sections) {
     const auto isOther = [&](const auto& each) {
-      return coming.Brings(*each) && !Differ(each->PageSetup, part->PageSetup, true) &&
-             !ShowSameHeaders(content, *each, *part);
+      const bool isSheet = Differ(each->PageSetup, part->PageSetup, true);
+      return coming.Brings(*each) &&
+             (isSheet ? !ShareName(content, *each, *part) : !ShowSameHeaders(content, *each, *part));
     };
     if (coming.Brings(*part) || std::ranges::none_of(content.Sections, isOther)) continue;
     part->HeaderFooters = shown[part.get()] = {};
@@ -743,8 +763,9 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const auto countColumns = [](const TDocFiles& text) { return text.Sections.front()->Format.ColumnCount; };
   coming.KeepsColumns |= isFile && isLetterhead && countColumns(content) > countColumns(doc);
   const TSection& chapter = FindChapterBeginning(doc, place, content.Pars[0]->Format[ppOutlineLevel]);
+  const int32_t columns = doc.GetSection(place)->Format.ColumnCount;
   coming.IsNextChapter =
-      !coming.HasPages() && !model.Section && chapter.Format.ColumnCount != doc.GetSection(place)->Format.ColumnCount;
+      !coming.HasPages() && !model.Section && chapter.Format.ColumnCount != columns && countColumns(content) != columns;
   if (coming.IsNextChapter && !coming.KeepsColumns) {
     for (const auto& section : content.Sections) TakeColumnsOf(*section, chapter);
     coming.KeepsColumns = true;

@@ -17,9 +17,11 @@ const TSection* FindPagesInFront(TDocEditing& doc, TDocModel& chapter) {
   };
   const bool wide = isWide(chapter, *chapter.Sections.front());
   const bool isTurned = isWide(doc, last) != wide;
+  if (!last.IsAnnex && !isTurned) return nullptr;
   const auto isOwn = [&](const auto& section) {  // behind pages that lie as the chapter does, a mere cover is no text
-    return !section->IsAnnex && section->FirstPar <= section->LastPar &&
-           (isTurned || GetHighestLevel(doc, section->FirstPar, section->LastPar) < BodyText);
+    if (section->IsAnnex || section->FirstPar > section->LastPar) return false;
+    const int first = doc.GetPageSetupSection(*section)->FirstPar;
+    return isTurned || GetHighestLevel(doc, first, section->LastPar) < BodyText;
   };
   const auto fits = [&](const auto& section) { return isOwn(section) && isWide(doc, *section) == wide; };
   const auto sections = doc.Sections | std::views::reverse;
