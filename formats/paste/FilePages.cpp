@@ -733,6 +733,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const bool beginsWithText = !isFile && !origin.Whole.contains(content.Sections.front().get()) &&
                               (HasOneKindOfPages(content) || !origin.IsForeign);
   if (const TSection* front = beginsWithText ? FindPagesInFront(doc, content) : nullptr) GoOnLike(doc, *front);
+  for (const auto& section : content.Sections) section->IsAnnex = false;  // it has said where the text was
   const int place = doc.GetSelStartPos().Par;
   TModel model = FindModel(doc, content);
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));

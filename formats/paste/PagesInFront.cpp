@@ -17,7 +17,8 @@ const TSection* FindPagesInFront(TDocEditing& doc, TDocModel& chapter) {
   };
   const bool wide = isWide(chapter, *chapter.Sections.front());
   const bool isTurned = isWide(doc, last) != wide;
-  if (!last.IsAnnex && !isTurned) return nullptr;
+  const bool isAtHome = last.IsAnnex == chapter.Sections.front()->IsAnnex;  // a chapter of an annex is a part of that
+  if (isAtHome && !isTurned) return nullptr;
   const auto isOwn = [&](const auto& section) {  // behind pages that lie as the chapter does, a mere cover is no text
     if (section->IsAnnex || section->FirstPar > section->LastPar) return false;
     const int first = doc.GetPageSetupSection(*section)->FirstPar;

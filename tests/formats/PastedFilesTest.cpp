@@ -1074,6 +1074,18 @@ TEST(Paste, OfAChapterOnlyTheSheetBringsPagesIntoAnotherSection) {
   }
 }
 
+TEST(Paste, AChapterOfATextThatWasAddedAtTheEndStaysInIt) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\header un\par}\outlinelevel0 a\sect\sectd\annex{\header deux\par}b\par c\par d\par})"));
+  doc.Select({{1, 0}, {2, 0}});
+  const TPasteData chapter = CopySelection(doc);
+  doc.SetCaretAt(3, 1, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(Paste(doc, chapter));
+  doc.UpdateSectionRanges();
+  EXPECT_EQ(doc.Sections.size(), 2u);
+}
+
 // "b" and "e" stand on the pages of one firm, and "c" on its own: in a new document nobody knows whose they are.
 TEST(Paste, ChaptersThatComeWithThePagesOfAnotherShowNoHeaderInANewDocument) {
   TDoc source, doc;

@@ -204,6 +204,7 @@ void TRtfWriter::WriteBody() {
       WriteSectionFormat(first, true);
     } else if (doc_.Sections.size() > 1 && doc_.GetStory(ranges_[0].Start.Par) == stMainText) {
       WriteSectionSettings(home, true);  // among sections a chapter looks for its like
+      if (SaysCopied() && first.IsAnnex) out_.Word(rw_annex);
     }
     tableFirst = breaks && EndsInRange(first) && doc_.IsInTable(ranges_[0].Start.Par);
   }
