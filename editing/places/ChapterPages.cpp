@@ -55,6 +55,18 @@ bool HasOwnHeader(TDocEditing& doc, const TSection& before, const TSection& sect
   return DifferOnlyInHeaders(before, section) && !goesOn;
 }
 
+// The next chapter of the section follows on the same page: this one begins a page only because the section does, and
+// what ends there is no cover.
+bool BeginsPageForOthers(TDocEditing& doc, const TSection& before, int par) {
+  if (GetHighestLevel(doc, before.FirstPar, before.LastPar) == BodyText) return false;
+  const int last = doc.GetSection(par)->LastPar;
+  for (int next = par + 1; next <= last; next++) {
+    if (doc.Pars[next]->Format[ppOutlineLevel] <= doc.Pars[par]->Format[ppOutlineLevel])
+      return CountBreaksBefore(doc, next) == 0;
+  }
+  return false;
+}
+
 // Behind other pages every chapter begins one: only a move that has brought them there knows what it did before. But
 // who gave it a header of its own wanted so.
 TBeginning FindBeginning(TDocEditing& doc, int par) {
@@ -63,8 +75,9 @@ TBeginning FindBeginning(TDocEditing& doc, int par) {
   const bool isClear = !before || breaks > 1 || HasBreakInFormat(doc, par) || section->PageNumberStart >= 0;
   if (isClear || LookAlike(doc, *before, GetHome(doc, *section))) return {breaks, before != nullptr};
   const TPar& heading = *doc.Pars[par];
-  return heading.Has(pfBeginningKnown) ? TBeginning{heading.Has(pfBeganPage), heading.Has(pfBeganSection)}
-                                       : TBeginning{breaks, true, HasOwnHeader(doc, *before, *section), true};
+  if (heading.Has(pfBeginningKnown)) return {heading.Has(pfBeganPage), heading.Has(pfBeganSection)};
+  const bool hasOwnHeader = HasOwnHeader(doc, *before, *section);
+  return {hasOwnHeader && BeginsPageForOthers(doc, *before, par) ? 0 : breaks, true, hasOwnHeader, true};
 }
 
 void RememberBeginning(TPar& heading, const TBeginning& beginning) {

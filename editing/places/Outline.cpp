@@ -368,13 +368,12 @@ TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool b
     const bool runsOn = pars.First > 0 && !BeginsPage(doc, pars.First);
     return runsOn || !inOneSection ? TMeeting::EndsPart : TMeeting::Text;
   }
-  const bool joins = likeNext && (!front || behindCover || !DifferOnlyInHeaders(*front, next));
-  if (joins || !BeginsSectionAsChapter(doc, before)) return TMeeting::Text;
-  const int32_t level = doc.Pars[before]->Format[ppOutlineLevel];
   const bool staysInSection = doc.GetSection(pars.First) == &next;
-  const int others = CountChapters(doc, next, level) - staysInSection;
-  if (front && CountChapters(doc, *front, level) > 1 && others == 1) return TMeeting::EndsPart;
-  return staysInSection ? TMeeting::Text : TMeeting::OwnSection;
+  const bool joins = likeNext && (!front || behindCover || !DifferOnlyInHeaders(*front, next));
+  if (staysInSection || joins || !BeginsSectionAsChapter(doc, before)) return TMeeting::Text;
+  const int32_t level = doc.Pars[before]->Format[ppOutlineLevel];
+  const bool endsSeveral = front && CountChapters(doc, *front, level) > 1 && CountChapters(doc, next, level) == 1;
+  return endsSeveral ? TMeeting::EndsPart : TMeeting::OwnSection;
 }
 
 }  // namespace

@@ -673,8 +673,8 @@ TEST_F(HeadingsTest, ChaptersWithHeadersOfTheirOwnKeepTheirPagesWhateverComesInF
   } cases[] = {
       {{1}, 3, u"1a|1cS|1bS|1d1e", "acddd"}, {{0}, 3, u"1bS|1cS|1a|1d1e", "acddd"},
       {{4}, 2, u"1a1bS1e|1cS|1d", "aaacd"},  {{1, 4}, 2, u"1a1bS1e|1cS|1d", "aaacd"},
-      {{4}, 0, u"1e1a1bS|1cS|1d", "aaacd"},   // the first pages may hold all chapters
-      {{4}, 3, u"1a1bS|1cS|1eP1d", "aacdd"},  // they stay in their section
+      {{4}, 0, u"1e1a1bS|1cS|1d", "aaacd"},  // the first pages may hold all chapters
+      {{4}, 3, u"1a1bS|1cS|1e1d", "aacdd"},  // they stay in their section
   };
   const std::u16string before = Sections();
   for (const auto& test : cases) {
@@ -686,6 +686,18 @@ TEST_F(HeadingsTest, ChaptersWithHeadersOfTheirOwnKeepTheirPagesWhateverComesInF
     for (const auto& section : Doc.Sections) EXPECT_TRUE(section->HeaderFooters[hsHeader]) << WideToUtf8(test.After);
     Doc.Undo();
     EXPECT_EQ(Sections(), before);
+  }
+}
+
+TEST_F(HeadingsTest, ChaptersThatShareASectionStayThereAlsoAtItsEdges) {
+  WriteWithLooks(u"1U1bS1V1d");
+  for (const auto& [chapter, after] : {std::pair(3, u"1U1bS|1d1V"), {0, u"1bS1U|1V1d"}}) {
+    Choose({chapter}).MoveBefore(2);
+    EXPECT_EQ(Sections(), after);
+    std::string headers;
+    for (const THeading& heading : ListHeadings(Doc)) headers += HeaderOf(heading.Par);
+    EXPECT_EQ(headers, "UUVV");
+    Doc.Undo();
   }
 }
 
