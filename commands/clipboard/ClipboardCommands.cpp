@@ -54,7 +54,8 @@ struct {
   int Count = 0;
   DWORD Clipboard = 0;
   int CaretMoves = 0;
-  bool EmptiedEnd = false;  // see TPasteData
+  uint32_t Section = 0;  // see TPasteData
+  bool EmptiedEnd = false;
   int32_t Return = 0;
 } cut;
 
@@ -74,6 +75,7 @@ void Cut(const TCommandCall& call) {
   if (!CopyToClipboard(doc)) return;
   const int before = doc.UndoIndex;
   const bool emptiesEnd = doc.HasSingleSelection() && EmptiesSectionEnd(doc, doc.Selection[0]);
+  const uint32_t section = doc.GetSection(GetFirstSelectedPar(doc))->Handle();
   DeleteCopiedSelection(doc);
   const bool emptiedLast = doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc);
   cut = {.Doc = &doc,
@@ -81,6 +83,7 @@ void Cut(const TCommandCall& call) {
          .Count = doc.UndoIndex - before,
          .Clipboard = GetClipboardSequenceNumber(),
          .CaretMoves = doc.CaretMoves,
+         .Section = section,
          .EmptiedEnd = emptiesEnd || emptiedLast};
   if (!doc.HasSelection()) PlayEventSound(esCut);
 }
@@ -134,6 +137,7 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
     data->Mode = mode;
     data->IsCut = IsCutOut(doc);
     data->IsMoved = data->IsCut && cut.Doc == &doc;
+    data->Section = data->IsMoved ? cut.Section : 0;
     data->EmptiedEnd = data->IsMoved && cut.EmptiedEnd;
     const int32_t before = doc.GetLastOperationId();
     if (PasteInto(doc, *data) == ptNothing) continue;

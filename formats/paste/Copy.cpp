@@ -156,6 +156,7 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
   doc.Selection = shown;
   std::optional<TPastedContent> content = ReadFor(doc, place, data);
   if (!content) return;  // nothing goes that could not come back
+  if (move) data.Section = doc.GetSection(source[0].Start.Par)->Handle();
   doc.Do.Run(
       daCopyFragmentsTo,
       [&] {

@@ -300,8 +300,9 @@ const TSection& FindTextInFront(TDocFiles& doc, int par, const TSection& own, in
 
 // A chapter that comes between sections becomes one, like that in front of which it comes, or like the one before if it
 // had its pages. Where that holds several chapters, it goes on there, also when only the headers tell the two apart. So
-// does one that stands under the chapter before. Several that follow a sheet are one text, also for it.
-TModel FindModel(TDocFiles& doc, const TDoc& content) {
+// does one that stands under the chapter before. Several that follow a sheet are one text, also for it. One that moves
+// within its section stays there.
+TModel FindModel(TDocFiles& doc, const TDoc& content, uint32_t oldSection) {
   const TDocPos place = doc.GetSelStartPos();
   const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
   const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
@@ -315,6 +316,10 @@ TModel FindModel(TDocFiles& doc, const TDoc& content) {
     if (highest > level) {
       const TSection& text = FindTextInFront(doc, place.Par, own, highest);
       return {&text, &text == before};
+    }
+    if (!LookAlike(doc, *before, next)) {
+      if (oldSection == next.Handle()) return {};
+      if (oldSection == before->Handle()) return {before, true};
     }
     const int32_t columns = before->Format.ColumnCount;
     const bool haveOtherMeasures = HaveOtherMeasures(pages, next.PageSetup);
@@ -735,7 +740,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (const TSection* front = beginsWithText ? FindPagesInFront(doc, content) : nullptr) GoOnLike(doc, *front);
   for (const auto& section : content.Sections) section->IsAnnex = false;  // it has said where the text was
   const int place = doc.GetSelStartPos().Par;
-  TModel model = FindModel(doc, content);
+  TModel model = FindModel(doc, content, origin.Section);
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
   const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;

@@ -343,7 +343,8 @@ void TPaster::FitPages() {
                                  {.IsFile = content_.Origin == poFile,
                                   .IsForeign = content_.IsForeign() || content_.Data.Prepared != piNone,
                                   .BehindOther = content_.Data.BehindOther,
-                                  .Whole = FindWholeSections(text, content_.Data.Data)});
+                                  .Whole = FindWholeSections(text, content_.Data.Data),
+                                  .Section = content_.Data.Section});
   if (around_.EndsAsContent) text.HoldsLastSection = true;
   lostHeaders_ |= around_.LosesHeaders;
 }

@@ -597,6 +597,17 @@ TEST(Paste, AChapterThatWasAGuestAmongOthersHasItsOwnPagesWhenItComesBack) {
   }
 }
 
+TEST(Paste, AChapterThatMovesToTheEdgeOfItsSectionStaysThere) {
+  for (const auto& [par, after] : {std::pair(3, "a¶b§e¶d¶"), {0, "b¶a§d¶e¶"}}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1{\header U\par}\pard\outlinelevel0 a\par b\sect\sectd{\header V\par}d\par e\par})"));
+    doc.Select({{par, 0}, {par + 1, 0}});
+    CopySelectionTo(doc, {2, 0}, true);
+    EXPECT_EQ(Outline(doc), after);
+  }
+}
+
 TEST(Paste, WordsOfAHeadingJoinTheOneThatBeginsASection) {
   for (const int level : {0, 1}) {
     TDoc doc;
