@@ -35,11 +35,10 @@ const TSection& GetHome(TDocEditing& doc, const TSection& section) {
 void LeaveAsText(TDocEditing& doc, const TParBlock& pars) {
   TSection& guest = *doc.GetSection(pars.First);
   if (guest.FirstPar != pars.First || guest.LastPar != pars.Last || &GetHome(doc, guest) == &guest) return;
-  if (guest.LastPar == doc.GetStoryEnd(stMainText)) {  // the last section lives on, with the text in front of it
-    BecomeGuest(doc, guest, guest);
-    doc.JoinSections(guest, *doc.GetSection(guest.FirstPar - 1));
-  } else {
-    doc.JoinSections(guest, *doc.GetSection(guest.LastPar + 1));
-  }
+  const bool isLast = guest.LastPar == doc.GetStoryEnd(stMainText);
+  TSection& beside = *doc.GetSection(isLast ? guest.FirstPar - 1 : guest.LastPar + 1);
+  if (!LookAlike(doc, guest, beside)) return;
+  if (isLast) BecomeGuest(doc, guest, guest);  // the last section lives on, with the text in front of it
+  doc.JoinSections(guest, beside);
   doc.UpdateSectionRanges();
 }

@@ -11,5 +11,6 @@ void BecomeGuest(TDocEditing& doc, const TSection& section, const TSection& home
 // since is none any more.
 const TSection& GetHome(TDocEditing& doc, const TSection& section);
 
-// These paragraphs are about to go on: where they fill the section of a guest, they join the one beside it.
+// These paragraphs are about to go on: where they fill the section of a guest, they join the one beside it, if that
+// looks like them. Else they go on with the pages that they show.
 void LeaveAsText(TDocEditing& doc, const TParBlock& pars);

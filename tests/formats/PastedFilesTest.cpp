@@ -608,6 +608,42 @@ TEST(Paste, AChapterThatMovesToTheEdgeOfItsSectionStaysThere) {
   }
 }
 
+// Letters with a heading across the page, entries in columns, and a header of their own.
+TEST(Paste, ALetterThatWasPastedKeepsItsPagesOnTheMap) {
+  std::string text = R"({\rtf1)";
+  for (const std::string name : {"A", "B", "C"}) {
+    text += (name == "A" ? "" : "\\sect") + (R"(\sectd{\header )" + name) + R"(\par}\pard\outlinelevel0 )" + name +
+            R"(\sect\sectd\sbknone\cols2\pard x\par y)";
+  }
+  TDoc letter, doc;
+  ASSERT_TRUE(letter.LoadBytes(R"({\rtf1\sectd\cols2\outlinelevel0 D\par\pard z\par})"));
+  ASSERT_TRUE(doc.LoadBytes(text + "\\par}"));
+  const auto pages = [&] {
+    std::string all;
+    for (const THeading& heading : ListHeadings(doc)) {
+      const TSection& section = *doc.GetSection(heading.Par);
+      all += static_cast<char>(doc.Pars[heading.Par]->GetChar(0)) + std::to_string(section.Format.ColumnCount) +
+             WideToUtf8(GetHeaderLook(doc, section.GetShownHeader(hsHeader)).Text) + " ";
+    }
+    return all;
+  };
+  const auto move = [&](int chapter, int before) {
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(chapter);
+    outline.MoveBefore(before);
+  };
+  letter.SelectRanges(MakeFragment(0, 0, 1, 2));
+  const TPasteData copy = CopySelection(letter);
+  doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
+  Paste(doc, copy);
+  EXPECT_EQ(pages(), "A1A D2A B1B C1C ");
+  move(1, -1);
+  EXPECT_EQ(pages(), "A1A B1B C1C D2A ");
+  move(3, 1);
+  EXPECT_EQ(pages(), "A1A D2A B1B C1C ");
+}
+
 TEST(Paste, WordsOfAHeadingJoinTheOneThatBeginsASection) {
   for (const int level : {0, 1}) {
     TDoc doc;
