@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/PageMeasures.h"
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/places/ChapterPages.h"
@@ -76,6 +77,10 @@ const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
   const auto found = std::find_if(here, doc.Sections.rend(), hasItsPages);
   if (found == here || found == doc.Sections.rend() || !LookAlike(doc, **found, section)) return nullptr;
   const TSection& text = **found;
+  const auto isSheet = [&](const auto& each) {  // and no columns on the same pages
+    return HaveOtherMeasures(GetPagesOf(doc, *each), GetPagesOf(doc, section));
+  };
+  if (std::none_of(here, found, isSheet)) return nullptr;
   const int32_t level = std::min(GetHighestLevel(doc, text.FirstPar, text.LastPar),
                                  GetHighestLevel(doc, section.FirstPar, section.LastPar));
   return level < GetHighestLevel(doc, text.LastPar + 1, section.FirstPar - 1) ? &text : nullptr;
