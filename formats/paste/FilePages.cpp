@@ -23,67 +23,15 @@
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/ComingHeaders.h"
 #include "formats/paste/CopiedSections.h"
 #include "formats/paste/PagesInFront.h"
-#include "foundation/text/Text.h"
-#include "platform/Nls.h"
 
 namespace {
 
 // A file with one kind of pages is text for any paper and margins, as long as it lies the same way.
 bool Differ(const TPageSetup& a, const TPageSetup& b, bool onlyTurned) {
   return onlyTurned ? (a.Width > a.Height) != (b.Width > b.Height) : HaveOtherMeasures(a, b);
-}
-
-constexpr THeaderSlot HeadersAndFooters[][3] = {{hsHeader, hsEvenHeader, hsFirstHeader},
-                                                {hsFooter, hsEvenFooter, hsFirstFooter}};
-
-bool HasAny(const TDocEditing::THeaderFooters& headers, std::span<const THeaderSlot> slots) {
-  return std::ranges::any_of(slots, [&](THeaderSlot slot) { return headers[slot]; });
-}
-
-// Whether they are others than those shown. Where there are none, those of the document's own pages take their place.
-bool BringsHeaders(TDocFiles& content, TDocFiles& doc, const TSection& shownPages, const TSection& ownPages) {
-  const TDocEditing::THeaderFooters& headers = content.Sections.front()->HeaderFooters;
-  TShownHeaders all = GetShownHeaders(doc);
-  const TDocEditing::THeaderFooters &shown = all[&shownPages], &shownByOwn = all[&ownPages];
-  return std::ranges::any_of(HeadersAndFooters, [&](const auto& slots) {
-    const bool hasAny = HasAny(headers, slots);
-    return std::ranges::any_of(slots, [&](THeaderSlot slot) {
-      const THeaderLook look = GetHeaderLook(doc, shown[slot]);
-      if (!hasAny) return GetHeaderLook(doc, shownByOwn[slot]) != look;
-      return headers[slot] && GetHeaderLook(content, headers[slot]) != look;
-    });
-  });
-}
-
-bool HasHeaders(TDocFiles& doc, bool footers) {
-  return std::ranges::any_of(doc.Sections, [&](const auto& section) {
-    for (int slot = 0; slot < HeaderSlotCount; slot++) {
-      const TField* header = section->HeaderFooters[static_cast<size_t>(slot)];
-      if (IsFooterSlot(slot) == footers && !GetHeaderLook(doc, header).IsEmpty()) return true;
-    }
-    return false;
-  });
-}
-
-bool HasMissingHeaders(TDocFiles& content, TDocFiles& doc) {
-  return std::ranges::any_of(std::array{false, true},
-                             [&](bool footers) { return HasHeaders(content, footers) && !HasHeaders(doc, footers); });
-}
-
-void ForgetHeaders(TDoc& content, bool footers) {
-  for (const auto& section : content.Sections) {
-    for (int slot = 0; slot < HeaderSlotCount; slot++) {
-      if (IsFooterSlot(slot) == footers) section->HeaderFooters[static_cast<size_t>(slot)] = nullptr;
-    }
-  }
-}
-
-bool ShowSameHeaders(TDocFiles& doc, const TSection& a, const TSection& b) {
-  TShownHeaders shown = GetShownHeaders(doc);
-  const auto look = [&](const TField* header) { return GetHeaderLook(doc, header); };
-  return std::ranges::equal(shown[&a], shown[&b], {}, look, look);
 }
 
 // Files come one behind the other, perhaps with a new line between them. None is a part of the one before: they stand
@@ -107,14 +55,6 @@ const TSection& FindOwnPages(TDocFiles& doc, int par, bool behindOther) {
   const TDocPos& start = firstFile->CaretBefore;
   if (start == TDocPos{0, 0}) return *pagesOf(par + 1);  // the document itself stands behind them
   return *pagesOf(start.Par - (start.Offset == 0));
-}
-
-// Pages that bring no headers show those of others; footers likewise.
-void FillUp(TDocEditing::THeaderFooters& headers, const TDocEditing::THeaderFooters& others) {
-  for (const auto& slots : HeadersAndFooters) {
-    if (HasAny(headers, slots)) continue;
-    for (const THeaderSlot slot : slots) headers[slot] = others[slot];
-  }
 }
 
 // The text ends with a break, and nothing behind it.
@@ -173,13 +113,6 @@ TDocPos BeginSection(TDocFiles& doc, TBreakKind kind, const TDocPos& pos) {
   if (!endsLine) return {pos.Par + 1, 0};
   doc.DeleteText(MakeFragment(pos.Par, 0, pos.Par + 1, 0));
   return pos;
-}
-
-// Headers or footers come, and these pages have none.
-bool BringsMissingHeaders(TDocFiles& content, TDocFiles& doc, const TSection& pages) {
-  return std::ranges::any_of(std::array{false, true}, [&](bool footers) {
-    return HasHeaders(content, footers) && ShowsNone(doc, pages, footers);
-  });
 }
 
 // Behind pages that lie the other way, a file for the document's own ones goes on with these, as mere text does, unless
@@ -288,7 +221,7 @@ struct TModel {
 };
 
 // The chapter in front of a place may end with a sheet: the last of its sections that has the pages of what comes.
-const TSection& FindTextInFront(TDocFiles& doc, int par, const TSection& own, int32_t level) {
+const TSection& FindPartWithPagesOf(TDocFiles& doc, int par, const TSection& own, int32_t level) {
   const TSection& before = *doc.GetSection(par - 1);
   const int first = std::min(before.Index, FindChapterBeginning(doc, par - 1, level - 1).Index);
   for (int i = before.Index; i >= first; i--) {
@@ -314,7 +247,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, uint32_t oldSection) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
     if (before->Format.BreakKind == sbContinuous) return {};
     if (highest > level) {
-      const TSection& text = FindTextInFront(doc, place.Par, own, highest);
+      const TSection& text = FindPartWithPagesOf(doc, place.Par, own, highest);
       return {&text, &text == before};
     }
     if (!LookAlike(doc, *before, next)) {
@@ -538,23 +471,6 @@ void ForgetEmptyHeaders(TDoc& content, const TPageSetup& pages) {
     const auto distance = footers ? &TPageSetup::FooterDistance : &TPageSetup::HeaderDistance;
     for (const auto& section : content.Sections) section->PageSetup.*distance = pages.*distance;
   }
-}
-
-// Whether the header of one begins with a word of the other's, such as a firm's name. So they do where one has none.
-bool ShareName(TDoc& content, const TSection& a, const TSection& b) {
-  const auto wordsOf = [&](const TSection& section) {
-    const std::u16string text = LowerCaseW(GetHeaderLook(content, section.GetShownHeader(hsHeader)).Text);
-    std::vector<std::u16string> words;
-    for (size_t from = 0, to; from < text.size(); from = to + 1) {
-      to = from;
-      while (to < text.size() && IsCharAlphaW(text[to])) to++;
-      if (to - from > 2) words.push_back(text.substr(from, to - from));
-    }
-    return words;
-  };
-  const std::vector<std::u16string> words = wordsOf(a), others = wordsOf(b);
-  return words.empty() || others.empty() || std::ranges::count(words, others[0]) ||
-         std::ranges::count(others, words[0]);
 }
 
 // Text that stood on the pages of one author comes with whole sections of another, whose pages look otherwise: nobody

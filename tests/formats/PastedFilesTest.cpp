@@ -1057,11 +1057,13 @@ TEST(Paste, ChaptersBehindASheetAreTextUnlessTheirHeaderIsAnother) {
   }
 }
 
+constexpr char TextAroundSheet[] =
+    R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par b\sect\sectd\lndscpsxn\pgwsxn16838)"
+    R"(\pghsxn11906\pard w\sect\sectd\outlinelevel0 c\par})";
+
 TEST(Paste, ChaptersWithoutHeadersAreTextAlsoInFrontOfASheet) {
   TDoc source, doc;
-  ASSERT_TRUE(
-      source.LoadBytes(R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par b\sect\sectd\lndscpsxn\pgwsxn16838)"
-                       R"(\pghsxn11906\pard w\sect\sectd\outlinelevel0 c\par})"));
+  ASSERT_TRUE(source.LoadBytes(TextAroundSheet));
   ASSERT_TRUE(
       doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\margl900{\header autre\par}\outlinelevel0 m\par n\par})"));
   source.Select({{0, 0}, {2, 0}});
@@ -1072,8 +1074,7 @@ TEST(Paste, ChaptersWithoutHeadersAreTextAlsoInFrontOfASheet) {
 
 TEST(Paste, AChapterComesAsTextInFrontOfOneThatOnlyFollowsASheet) {
   TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par b\sect\sectd\lndscpsxn\pgwsxn16838)"
-                            R"(\pghsxn11906\pard w\sect\sectd\outlinelevel0 c\par})"));
+  ASSERT_TRUE(doc.LoadBytes(TextAroundSheet));
   doc.Select({{0, 0}, {1, 0}});
   CopySelectionTo(doc, {3, 0}, true);
   EXPECT_EQ(Outline(doc), "b§w§a¶c¶");
