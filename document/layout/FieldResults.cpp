@@ -271,11 +271,10 @@ class TFieldComputer {
     return number;
   }
 
-  // The clauses that one stands in, and itself: those whose numbers its own doesn't hold. "a)" stands below "2.", and
-  // "2.1" alone.
-  std::vector<int> GetClauses(int par) const {
+  // The clauses of a list that a paragraph stands in, and itself if it is one: those whose numbers the inner ones don't
+  // hold. "a)" stands below "2.", and "2.1" alone.
+  std::vector<int> GetClauses(int par, const TAutoList* list) const {
     std::vector<int> clauses;
-    const TAutoList* list = doc_.Pars[par]->GetList();
     for (int level = TAutoList::LevelCount; par >= 0 && level > 0; par--) {
       const TPar& above = *doc_.Pars[par];
       const TAutoList* other = above.GetList();
@@ -307,25 +306,31 @@ class TFieldComputer {
     return words == std::end(KnownPlaceWords) ? nullptr : words;
   }
 
+  // Of a field in a note, that of the note's mark.
+  TDocPos GetPlaceInText() const {
+    TDocPos place = range_.Start;
+    for (const TField* outer = field_.EnclosingAtStart; outer; outer = outer->EnclosingAtStart) {
+      if (outer->Kind == fkNote && outer->Related) place = doc_.GetFieldRange(*outer->Related).Start;
+    }
+    return place;
+  }
+
   std::u16string GetDirection(const TDocPos& target) const {
     const TPlaceWords* words = FindPlaceWords();
     if (!words) return {};
-    TDocPos own = range_.Start;
-    for (const TField* outer = field_.EnclosingAtStart; outer; outer = outer->EnclosingAtStart) {
-      if (outer->Kind == fkNote && outer->Related) own = doc_.GetFieldRange(*outer->Related).Start;
-    }
-    return std::u16string(target < own ? words->Above : words->Below);
+    return std::u16string(target < GetPlaceInText() ? words->Above : words->Below);
   }
 
   // The number of the paragraph with a bookmark, as far as the reader needs it.
   std::u16string ClauseReference() {
     const TField* bookmark = doc_.FindBookmark(ParseBookmarkRefField(field_.Code).Bookmark);
     if (!bookmark) return LeadNowhere();
-    if (!doc_.Pars[bookmark->Start.Par]->HasVisibleListNumber()) return Message(u"");
-    std::vector<int> clauses = GetClauses(bookmark->Start.Par);
-    const bool whole = HasSwitch(u'w');
-    const std::vector<int> own = HasSwitch(u'r') && !whole && doc_.Pars[range_.Start.Par]->HasVisibleListNumber()
-                                     ? GetClauses(range_.Start.Par)
+    const TPar& target = *doc_.Pars[bookmark->Start.Par];
+    if (!target.HasVisibleListNumber()) return Message(u"");
+    std::vector<int> clauses = GetClauses(bookmark->Start.Par, target.GetList());
+    const bool whole = HasSwitch(u'w'), inHeader = doc_.GetStory(range_.Start.Par) == stHeadersFooters;
+    const std::vector<int> own = HasSwitch(u'r') && !whole && !inHeader
+                                     ? GetClauses(GetPlaceInText().Par, target.GetList())
                                      : std::vector<int>();
     if (HasSwitch(u'n') && !whole) clauses = {clauses.back()};
     std::u16string number;
@@ -334,7 +339,7 @@ class TFieldComputer {
       if (!known || i + 1 == clauses.size()) number += GetParNumber(clauses[i]);
     }
     number = WithoutLastDot(number);
-    if (!HasSwitch(u'p') || doc_.GetStory(range_.Start.Par) == stHeadersFooters) return number;
+    if (!HasSwitch(u'p') || inHeader) return number;
     const std::u16string direction = GetDirection(bookmark->Start);
     return direction.empty() ? Message(u"") : number + u" " + direction;
   }

@@ -91,6 +91,23 @@ TEST(FieldUpdate, AReferenceToAClauseThatLostItsNumberLeadsNowhere) {
   EXPECT_EQ(FindFieldFlaw(doc, *doc.Find(ftRef)), flNone);
 }
 
+// I, 1 and 2 below it, II. Text stands below the clause above it; a note, where its mark does.
+TEST(FieldUpdate, ARelativeReferenceLeavesOutTheClausesThatItStandsIn) {
+  const std::string see = Field(R"(REF c \\r)", "?");
+  TThesis doc(R"({\rtf1\ansi{\*\listtable{\list{\listlevel\levelnfc1{\leveltext\'02\'00-;}{\levelnumbers\'01;}})"
+              R"({\listlevel\levelnfc0{\leveltext\'01\'01;}{\levelnumbers\'01;}}\listid1}})"
+              R"({\*\listoverridetable{\listoverride\listid1\ls1}})" +
+              see + R"(\par\ls1\ilvl0 \par\pard )" + see + R"(\par\ls1\ilvl1 \par\pard )" + see +
+              R"({\chftn{\footnote\pard{\chftn} )" + see + R"(}}\par\ls1\ilvl1{\*\bkmkstart c}x{\*\bkmkend c}\par)" +
+              R"(\ilvl0 \par\pard )" + see + R"(\par{\header )" + see + "\\par}}");
+  UpdateFieldsForPrinting(doc);
+  std::u16string results;
+  for (const TField* field : doc.CollectFieldsInRange(doc.GetDocumentRange())) {
+    if (field->IsField(ftRef)) results += doc.GetText(doc.GetFieldRange(*field), stPlain) + u"|";
+  }
+  EXPECT_EQ(WideToUtf8(results), "I-2|2|2|I-2|2|I-2|");
+}
+
 TEST(FieldUpdate, ACaptionTakesTheNumberOfItsChapterWithoutTheWord) {
   for (const auto& [letter, expected] :
        {std::pair("s", "1"), std::pair("n \\\\t", "1"), std::pair("n", "Chapitre 1")}) {
