@@ -532,7 +532,7 @@ void NormalizeLoadedStyles(TLoadContext& context) {
     TParFormat& format = doc.Pars[i]->Format;
     if (format[ppStyle] < 0 || format[ppStyle] >= styles.Count()) format.Set(ppStyle, 0);
     const TStyle& style = *styles[format[ppStyle]];
-    if (style.HasList() && !context.ParsNameTheirLists) {
+    if (style.HasList() && format[ppList] <= 0 && !context.ParsNameTheirLists) {
       format.Set(ppList, style.ParFormat[ppList]);
       format.Set(ppListLevel, style.ParFormat[ppListLevel]);
     }

@@ -273,10 +273,27 @@ void TAdoption::CountAs(TParFormat& format, const TParFormat& heading, const TPa
   format.Set(ppList, CopyListOf(heading, copied));
 }
 
+// Whether text has numbers that neither its own style says nor that of the place: somebody gave it the "Ex. 1" that
+// stands there among "(1.1)". Headings count with the others all the same.
+bool TAdoption::KeepsNumbersByHand(const TParFormat& copied, const TParFormat& place) const {
+  const int inCopy = copied[ppStyle];
+  const TStyle* style = inCopy >= 0 && inCopy < copy_.Styles.Count() ? copy_.Styles[inCopy] : nullptr;
+  const auto saysTheSame = [&](const TParFormat& other) {
+    const TAutoList &own = ListOf(copied), &list = ListOf(other);
+    const int level = LevelOf(copied), there = LevelOf(other);
+    if (own.Equals(list, TAutoList::AnyStart)) return true;  // other programs may name another level
+    return own.IsBulletLevel(level) ? list.IsBulletLevel(there) : SayTheSame(own, level, list, there);
+  };
+  if (!style || copied[ppOutlineLevel] < BodyText || saysTheSame(place)) return false;
+  return !style->HasList() || (style->ParFormat[ppList] != copied[ppList] && !saysTheSame(style->ParFormat));
+}
+
 // The style that numbers a paragraph by another list than it came with.
 const TStyle* TAdoption::FindNumberedStyle(const TParFormat& copied) const {
   const TStyle* style = FindListStyle(copied);
-  return style && style->ParFormat[ppList] != copied[ppList] ? style : nullptr;
+  if (!style || style->ParFormat[ppList] == copied[ppList] || KeepsNumbersByHand(copied, style->ParFormat))
+    return nullptr;
+  return style;
 }
 
 // Where the outer items of a list, such as "I.", count with others here, the "A." below them would count on through all

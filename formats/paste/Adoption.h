@@ -70,6 +70,7 @@ class TAdoption {
   TParFormat AdoptFormat(const TPar& par);
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
+  bool KeepsNumbersByHand(const TParFormat& copied, const TParFormat& place) const;
   const TStyle* FindNumberedStyle(const TParFormat& copied) const;
   int FindLevelByHand(const TPar& par);
   void JoinOuterItems();

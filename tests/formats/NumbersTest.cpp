@@ -308,6 +308,35 @@ TEST(Numbers, GivenByHandTakeTheLevelOfTheirStyle) {
   EXPECT_EQ(NumbersOf(doc), "I.a)a)b)");
 }
 
+TEST(Numbers, GivenByHandStayWhereTheirStyleHasOthers) {
+  const auto write = [](const std::string& style, const std::string& hand, const char* pars) {
+    std::string lists;
+    for (const std::string& text : {style, hand}) {
+      const std::string length = "\\'0" + std::to_string(text.size() + 1);
+      lists += R"({\list{\listlevel\levelnfc0{\leveltext)" + length + text + R"(\'00;}{\levelnumbers)" + length +
+               R"(;}}\listid)" + (lists.empty() ? "1}" : "2}");
+    }
+    return R"({\rtf1{\stylesheet{\s0 Normal;}{\s9)" + std::string(style.empty() ? "" : "\\ls1") + " Exemple;}}" +
+           R"({\*\listtable)" + lists +
+           R"(}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})" + pars + "}";
+  };
+  const struct {
+    const char *Style, *Hand, *Pars, *Numbers;
+  } cases[] = {
+      {"", "Ex. ", R"(\s9\ls2 x\par y\par)", "E1Ex.1Ex.2"},
+      {"(", "Ex. ", R"(\s9\ls2 x\par y\par)", "E1Ex.1Ex.2"},
+      {"(", "Ex. ", R"(\s9\ls1 x\par y\par)", "E1E2E3"},  // its style said so
+      {"", "E", R"(\s9\ls2 x\par y\par)", "E1E2E3"},      // it says the same
+  };
+  for (const auto& [style, hand, pars, numbers] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(write("E", "", R"(\s9\ls1 a\par\pard\plain t\par)")));
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(write(style, hand, pars))));
+    EXPECT_EQ(NumbersOf(doc), numbers) << style << hand;
+  }
+}
+
 TEST(Numbers, OfHeadingsLookAsThoseOfTheirStyleThatCameBefore) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(WriteStyled("H/S", "Ht")));
