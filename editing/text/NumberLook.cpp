@@ -1,8 +1,5 @@
 #include "editing/text/NumberLook.h"
 
-namespace {
-
-// How the numbers look among which it stands: that of the item before, or what the style says.
 TCharFormat UsualLook(TDocEditing& doc, int item) {
   const TPar& par = *doc.Pars[item];
   for (int before = item; before-- > 0;) {
@@ -14,8 +11,6 @@ TCharFormat UsualLook(TDocEditing& doc, int item) {
   if (const TStyle* style = par.GetStyle()) style->ResolveFormat(&look, nullptr);
   return look;
 }
-
-}  // namespace
 
 TNumberLook::TNumberLook(TDocEditing& doc) : doc_(doc), par_(doc.Caret.Par) {
   TPar& par = *doc.Pars[par_];

@@ -2,6 +2,9 @@
 
 #include "editing/DocEditing.h"
 
+// How the numbers look among which that of an item stands: as the one before, or as its style says.
+TCharFormat UsualLook(TDocEditing& doc, int item);
+
 // The mark of an item is the look of its number. An item that is parted gives that to both; one that was begun in bold,
 // or in larger letters, has such a number only until it goes on without.
 class TNumberLook {

@@ -28,3 +28,16 @@ std::set<const TAutoList*> FindListsThatRunOn(const TDocModel& doc, const TCompo
   }
   return runOn;
 }
+
+std::optional<int32_t> FindLetterLikeNumber(TPar& item, int32_t end) {
+  std::optional<int32_t> found;
+  TCharFormat letters = DefaultCharFormat(), number = item.GetPlainFormat(item.Length());
+  number[cpLanguage] = letters[cpLanguage];
+  for (const TContentItem& each : item.Content) {
+    if (each.IsProp() && each.Kind != cpLanguage) letters[TCharProp(each.Kind)] = static_cast<int32_t>(each.Value);
+    if (end <= 0) break;
+    end -= each.Length();
+    if (each.IsText() && letters == number) found = std::max(0, end);
+  }
+  return found;
+}

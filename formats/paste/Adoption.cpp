@@ -158,7 +158,6 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
     const bool whole = HasEnd(par);
     if (par.Has(pfBeginsPiece)) pieces_.push_back(index);
     TailFormat = AdoptFormat(par);
-    TailMark = par.GetPlainFormat(par.Length());
     if (Block.Tail.IsEmpty()) {
       Block.Tail = std::exchange(par.Content, {});
     } else {

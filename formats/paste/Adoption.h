@@ -45,7 +45,6 @@ class TAdoption {
 
   TTextBlock Block;
   TParFormat TailFormat;  // of the paragraph that the block's tail comes from
-  TCharFormat TailMark;   // of its mark, or what else ends it
   std::vector<TShape*> FloatingShapes;
 
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside

@@ -17,10 +17,13 @@
 #include "editing/text/Deletion.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/ManyEdits.h"
+#include "editing/text/NumberLook.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
+#include "formats/files/CopiedLists.h"
+#include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Companions.h"
 #include "formats/paste/CopiedSections.h"
@@ -219,19 +222,36 @@ void InsertBlock(TDocFiles& doc, TTextBlock block, TInsertFlags flags) {
     doc.InsertBlockAtCaret(std::move(block), flags);
 }
 
+// How the mark of the last paragraph looked that comes in. It may have stayed behind, or give way to the one that is
+// there.
+struct TLastMark {
+  std::optional<int32_t> Letter;    // that looked like it, counted back from the end of the text
+  std::optional<TCharFormat> Look;  // where none did
+};
+
+TLastMark DescribeLastMark(TDoc& content, const std::string& rtf) {
+  TPar& last = *content.Pars[content.GetStoryEnd(stMainText)];
+  const bool hasMark = last.EndsWithMark(scParEnd);
+  if (!hasMark && last.GetList()) return {ReadCopyLabel(rtf).NumberLetter, {}};
+  const TCharFormat look = last.GetPlainFormat(last.Length());
+  if (last.GetList()) return {FindLetterLikeNumber(last, last.Length() - 1), look};
+  return {last.Length() > hasMark ? std::optional(0) : std::nullopt, look};
+}
+
+void FormatMark(TDocFiles& doc, int par, const TLastMark& was) {
+  const int32_t mark = doc.GetParLength(par) - 1;
+  const TCharFormat look = was.Letter ? doc.Pars[par]->GetPlainFormat(mark - *was.Letter)
+                           : was.Look ? *was.Look
+                                      : UsualLook(doc, par);
+  doc.FormatParText(par, mark, mark + 1, look);
+}
+
 // The last paragraph took the mark that was there, and looks like itself all the same.
-void FormatLastPar(TDocFiles& doc, const TParFormat& format, const TCharFormat& ownMark) {
+void FormatLastPar(TDocFiles& doc, const TParFormat& format, const TLastMark& mark) {
   const int last = doc.Caret.Par;
   if (HasTextBehind(*doc.Pars[last], doc.Caret.Offset)) return;
-  const int32_t mark = doc.GetParLength(last) - 1;
   doc.SetParFormat(last, format);
-  // Its mark looks like its text, if it has any. That of an item, from which the number has its look, is like the one
-  // before.
-  TPar& par = *doc.Pars[last];
-  TPar* before = last > 0 ? doc.Pars[last - 1] : nullptr;
-  const bool goesOn = before && par.GetList() && before->GetList() == par.GetList();
-  const TCharFormat letters = mark > 0 ? par.GetPlainFormat(mark) : ownMark;
-  doc.FormatParText(last, mark, mark + 1, goesOn ? before->GetPlainFormat(before->Length()) : letters);
+  FormatMark(doc, last, mark);
 }
 
 // What the item doesn't say otherwise than the default, it takes from the text round it, and with it any indents. Those
@@ -402,8 +422,10 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
   const bool isBack = seat.AsItWas && (delivery.Replaces || content_.Data.IsMoved);  // a copy may only say the same
   const TListOrigin origin = isBack ? loBack : content_.Data.IsMoved ? loMoved : loCopied;
+  const TLastMark lastMark = DescribeLastMark(content, data.Data);
   TAdoption adoption(doc_, content, place, origin, pages, !seat.IsWords);
   const bool leavesLine = seat.TakesMark;  // when it can't take it
+  const bool getsMark = !seat.IsWords && !seat.AsItWas && adoption.Block.Tail.Length() > 0;
   if (!seat.IsWords && !seat.AsItWas) seat.TakesMark = FitBlock(adoption.Block, adoption.TailFormat, seat.TakesMark);
   if (delivery.Repeated && text.IsSingle && !text.HasMark && NamesNoObjects(adoption.Block))
     *delivery.Repeated = {adoption.Block, content_.GetPlaceKind(doc_)};
@@ -413,7 +435,9 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
     doc_.GetPostActions().Selection.Last().End = doc_.GetParEndPos(doc_.Caret.Par);
   if (seat.Joined.Before) there.GiveTo(doc_, place);
   if (seat.TakesMark || (seat.AsItWas && !text.HasMark && start.Par < doc_.Caret.Par))
-    FormatLastPar(doc_, adoption.TailFormat, adoption.TailMark);
+    FormatLastPar(doc_, adoption.TailFormat, lastMark);
+  else if (getsMark)
+    FormatMark(doc_, doc_.Caret.Par - 1, lastMark);
   if ((leavesLine && !seat.TakesMark) || (start.Par < doc_.Caret.Par && IsBreakAlone(*doc_.Pars[doc_.Caret.Par])))
     LeavePlainLine(doc_);
   for (int par = start.Par; par <= std::min(doc_.Caret.Par, doc_.Pars.Count() - 1); par++)

@@ -559,3 +559,24 @@ TEST(Paste, OrdinaryTextInANoteHasItsSize) {
     EXPECT_EQ(par.GetPlainFormat(par.Length() - 1)[cpSize], 40) << "given by hand";
   }
 }
+
+// Bold, italic, ordinary with a bold word, and ordinary before bold text.
+TEST(Paste, TheLastNumberLooksAsItDidWithAndWithoutItsMark) {
+  for (int last = 1; last < 4; last++) {
+    for (const bool withMark : {false, true}) {
+      for (const int32_t place : {0, 1}) {
+        TDoc doc;
+        ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
+                                  R"({\*\listoverridetable{\listoverride\listid1\ls1}}\ls1\b a\par\b0\i b\par)"
+                                  R"(\i0 c{\b d}\par{\b e}\par\pard t\par})"));
+        doc.Select({{last - 1, 0}, withMark ? TDocPos{last + 1, 0} : TDocPos{last, doc.GetParLength(last) - 1}});
+        const TPasteData items = CopySelection(doc);
+        doc.SetCaretAt(4, place, INT32_MAX, cfClearSelection);
+        ASSERT_TRUE(Paste(doc, items));
+        TPar &was = *doc.Pars[last], &now = *doc.Pars[5 + place];
+        ASSERT_EQ(now.GetText(), was.GetText());
+        EXPECT_EQ(now.GetPlainFormat(now.Length()), was.GetPlainFormat(was.Length())) << last << withMark << place;
+      }
+    }
+  }
+}
