@@ -346,6 +346,7 @@ void ForSectionScope(TDocEditing& doc, TApplyScope scope, const std::function<vo
     for (int i = ranges.Count() - 1; i >= 0; i--) {
       TDocPos end = ranges[i].End;
       if (end.Offset >= doc.GetParLength(end.Par) - 1 && end.Offset > 0) end = {end.Par + 1, 0};
+      if (end.Offset == 0 && end.Par <= textEnd() && IsSectionBreakAlone(*doc.Pars[end.Par])) end.Par++;
       const int next = end.Par > textEnd() ? end.Par : BeginSectionAt(doc, end);
       const int following = textEnd() + 1 - next;  // paragraphs, which the second break only moves
       const int first = BeginSectionAt(doc, ranges[i].Start);

@@ -224,6 +224,18 @@ TEST(SectionEditing, ABreakTakesThePlaceOfThePageBreakBesideIt) {
   }
 }
 
+TEST(SectionEditing, NoEmptyPageStaysBetweenTurnedTextAndTheNextSection) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"ab").Par(u"cd").Par().Par(u"ef");
+  doc.Mark(MakeCaretFragment(2, 0));
+  doc.Do.InsertSectionBreak(sbNextPage);
+  ASSERT_EQ(doc.Text(), "ab|cd|§|ef|");
+  doc.Mark(MakeFragment(1, 0, 2, 0));
+  doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, Landscape()); });
+  EXPECT_EQ(doc.Text(), "ab|§cd|§|ef|");
+  EXPECT_EQ(Orientations(doc), "PLP");
+}
+
 TEST(SectionEditing, AnotherPaperDoesNotTurnThePages) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab").Par(u"cd");
