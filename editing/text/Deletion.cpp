@@ -197,6 +197,7 @@ void SelectLastMark(TDocEditing& doc) {
     const bool wholePars = start.Offset == 0 && start.Par < end.Par && end.Offset > 0 &&
                            end.Offset == doc.GetParLength(end.Par) - 1 && doc.Pars[end.Par]->EndsWithMark(scParEnd);
     if (wholePars && !IsAtNoteEnd(doc, end)) end = doc.GetParEndPos(end.Par);
+    end = WithEndOfWholeSection(doc, {start, end}).End;
   }
 }
 

@@ -139,6 +139,15 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use) {
   return range;
 }
 
+TFragment WithEndOfWholeSection(TDocEditing& doc, TFragment range) {
+  auto& [start, end] = range;
+  const TSection* ended = start.Par < end.Par ? doc.Pars[end.Par]->GetSectionBreak() : nullptr;
+  if (!ended || end.Offset != doc.GetParLength(end.Par) - 1) return range;
+  doc.UpdateSectionRanges();
+  if (start <= TDocPos{ended->FirstPar, 0}) end = doc.GetParEndPos(end.Par);
+  return range;
+}
+
 TTextAroundOthers::TTextAroundOthers(TDocEditing& doc) : doc_(doc) {
   doc.UpdateSectionRanges();
   for (size_t i = 0; i + 1 < doc.Sections.size(); i++) {

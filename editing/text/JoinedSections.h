@@ -17,6 +17,9 @@
 enum class TRangeUse : uint8_t { Selected, Copied, Deleted };
 TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use);
 
+// Who selects a section up to the end of its last line has all of it, with its pages.
+TFragment WithEndOfWholeSection(TDocEditing& doc, TFragment range);
+
 // The section is a guest that goes on alone, or text that others have parted, and another part of it lies outside of
 // the range. So it is no whole one.
 bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& range);

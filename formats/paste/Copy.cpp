@@ -92,7 +92,7 @@ TCompoundFragment GetCopiedRanges(TDocFiles& doc) {
   TCompoundFragment ranges = doc.Selection;
   doc.ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(doc, ranges[0]);
-  for (TFragment& range : ranges) range = WithoutSectionEnd(doc, range, TRangeUse::Copied);
+  for (TFragment& range : ranges) range = WithoutSectionEnd(doc, WithEndOfWholeSection(doc, range), TRangeUse::Copied);
   return ranges;
 }
 

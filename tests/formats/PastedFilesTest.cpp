@@ -666,7 +666,9 @@ TEST(Paste, AWholeSectionBringsItsPagesAndTheOthersKeepTheirs) {
     TFragment Chapter;
     int Before;
     const char* Result;
-  } cases[] = {{{{0, 0}, {2, 0}}, 4, "BtB AtA CtC "}, {{{4, 0}, {5, 2}}, 0, "CtC AtA BtB "}};
+  } cases[] = {{{{0, 0}, {2, 0}}, 4, "BtB AtA CtC "},
+               {{{0, 0}, {1, 1}}, 4, "BtB AtA CtC "},  // by keys up to the end of the last line
+               {{{4, 0}, {5, 2}}, 0, "CtC AtA BtB "}};
   for (const auto& [chapter, before, result] : cases) {
     for (const bool dragged : {false, true}) {
       TDoc doc;
@@ -676,7 +678,7 @@ TEST(Paste, AWholeSectionBringsItsPagesAndTheOthersKeepTheirs) {
         CopySelectionTo(doc, {before, 0}, true);
       } else {
         const TPasteData copy = CopySelection(doc);
-        doc.Do.DeleteText(chapter, dfTrailingPars);
+        doc.Do.Run(daDeleteText, [&] { DeleteMovedSelection(doc); });
         doc.SetCaretAt(before > 0 ? before - 2 : 0, 0, INT32_MAX, cfClearSelection);
         ASSERT_TRUE(Paste(doc, copy));
       }
