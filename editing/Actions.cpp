@@ -12,6 +12,7 @@
 #include "editing/places/CollapsedText.h"
 #include "editing/places/FastPlaces.h"
 #include "editing/places/RecentPlaces.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/Languages.h"
@@ -20,7 +21,6 @@
 #include "foundation/core/EnumTable.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
-#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -271,11 +271,9 @@ void TDocActions::DeleteText(const TCompoundFragment& fragments, TDeleteFlags fl
     const bool all = fragments == TCompoundFragment(GetCaretStoryRange(doc_));
     doc_.DeleteText(fragments, flags | dfClearCells | (all ? dfWholeStory : dfNone));
   });
-  const int par = doc_.Caret.Par;
-  const bool joined = inText && doc_.StateFlags[sfActionChanged] && par > 0 && doc_.IsInTable(par) &&
-                      doc_.IsRowEnd(par - 1) && fragments.Count() == 1;
-  if (!joined || !(AutocorrectOptions.Flags & acTables)) return;
-  AlignJoinedTable(par);
+  const bool changes = inText && doc_.StateFlags[sfActionChanged] && fragments.Count() == 1;
+  if (!changes || !AlignsJoinedTables(doc_)) return;
+  AlignJoinedTable(doc_.Caret.Par);
   doc_.StateFlags.set(sfActionChanged);
 }
 

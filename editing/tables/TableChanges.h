@@ -21,6 +21,8 @@ void SplitTable(TDocEditing& doc);
 void EqualizeRows(TDocEditing& doc);
 void EqualizeColumns(TDocEditing& doc);
 void AlignJoinedTable(TDocEditing& doc, int par);  // the rows from there on take the columns of the row above
+// Text went from the caret's place, and two tables that it had parted have become one: whether this is to be done.
+bool AlignsJoinedTables(const TDocEditing& doc);
 void TableToText(TDocEditing& doc, char16_t separator);
 
 // Before these paragraphs get other pages or columns: tables that had room there, and won't have any more, share the

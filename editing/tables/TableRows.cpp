@@ -9,6 +9,7 @@
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
+#include "foundation/settings/ToolOptions.h"
 
 namespace {
 
@@ -264,6 +265,11 @@ void EqualizeColumns(TDocEditing& doc) {
   }
   DistributeCellEdges(std::move(runs));
   table.Write();
+}
+
+bool AlignsJoinedTables(const TDocEditing& doc) {
+  const int par = doc.Caret.Par;
+  return AutocorrectOptions.Flags & acTables && par > 0 && doc.IsInTable(par) && doc.IsRowEnd(par - 1);
 }
 
 void AlignJoinedTable(TDocEditing& doc, int par) {

@@ -7,6 +7,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/pages/Notes.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/JoinedSections.h"
@@ -129,10 +130,12 @@ void DeleteMovedSelection(TDocFiles& doc) {
   doc.ExtendOverFollowingCollapsed(doc.Selection);
   doc.Selection[0] = LeaveNoteMark(doc, doc.Selection[0]);
   const TFragment last = doc.Selection.Last();
+  const bool inText = doc.HasSingleSelection() && !doc.IsInTable(doc.Selection[0].Start.Par);
   if (last.End >= doc.GetMainTextRange().End && last.Start.Offset == 0 && doc.GetStory(last.Start.Par) == stMainText)
     LeaveLastSections(doc, last.Start.Par);
   doc.DeleteText(doc.Selection,
                  dfTrailingPars | dfClearCells | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
+  if (inText && AlignsJoinedTables(doc)) AlignJoinedTable(doc, doc.Caret.Par);
   if (rows.empty()) return;
   doc.Selection.Reset();
   for (const int row : rows) {

@@ -305,7 +305,8 @@ void TPaster::PasteIntoRanges() {
   const TPasteData data = content_.Data;
   const TValues values = content_.Values;
   std::optional<TRepeatedText> repeated;
-  const auto paste = [&](size_t, const TFragment& place) {
+  const auto paste = [&](size_t index, const TFragment& place) {
+    hasOthers_ = index > 0;
     Choose(doc_, place);
     if (!areWords) {  // it is used up, or was fitted to the last place
       content_.Data = data;

@@ -408,10 +408,16 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   }
   if (isPicture || !(seat.IsWords || seat.AsItWas || seat.Joined.Before || seat.Joined.Behind))
     flags = flags.Without(ifAdjustSpaces);
+  std::optional<TJoiningRows> rows;  // of the table above
+  if (const TDocPos below = doc_.GetSelStartPos();
+      !seat.AsItWas && content.IsInTable(0) && StandsBelowTable(doc_, below)) {
+    if (data.Cells == ccRows && !hasOthers_)
+      rows = FitToTable(doc_, below.Par - 1, content, data);
+    else
+      FitCellsBelow(doc_, below.Par - 1, content);
+  }
   const TDocPos start = doc_.GetSelStartPos();
   const int place = start.Par;
-  if (!seat.AsItWas && content.IsInTable(0) && StandsBelowTable(doc_, start))
-    JoinTableAbove(doc_, content, place, data);
   const TParLook there(doc_, place);
   const bool hasRows = content.TableRows.Count() > 0, inTable = doc_.IsInTable(place);
   const TLookOfPlace look = GetLookForPrepared(doc_, typed, hasRows || content.Pars.Count() > 1);
@@ -451,6 +457,11 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   companions.Settle(start);
   if (!seat.IsWords && !seat.AsItWas) bookmarks.TakeIn({start, doc_.Caret});
   if (bringsBookmarks) LeadWaitingReferences(doc_);
+  if (rows) {
+    const TCompoundFragment selected = doc_.GetPostActions().Selection;
+    SettleInTable(doc_, *rows, start.Par);
+    if (!doc_.NormalizeTable(rows->Table)) doc_.GetPostActions().Selection = selected;
+  }
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }

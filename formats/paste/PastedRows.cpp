@@ -4,8 +4,6 @@
 
 #include "document/model/CellPadding.h"
 #include "document/view/SelectedSections.h"
-#include "editing/tables/TableBands.h"
-#include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "formats/native/rtf/CopyLabel.h"
@@ -18,12 +16,12 @@ namespace {
 // Rows of another table come into the columns of this one by their order. What one of the two lacks is added to it.
 // Rows with merged cells don't say which columns are theirs; those that were copied beside such cells do. What stood
 // behind some columns stands behind these, however many there are. Answers how many stand before the copied ones now.
-int MatchColumns(TDocFiles& doc, int par, TDoc& copy, const TCopyLabel& label, bool widens) {
+int MatchColumns(TDocFiles& doc, int par, TDoc& copy, const TCopyLabel& label) {
   const TList<TTableRow*> rows = doc.GetTableRows(par), copied = copy.GetTableRows(0);
   const int here = CountColumns(doc, par), there = label.Columns.value_or(CountColumns(copy, 0));
   const auto isWhole = [](int columns) { return [=](const TTableRow* row) { return row->CellCount() == columns; }; };
   if (!std::ranges::all_of(copied, isWhole(there))) return 0;
-  if (widens && there > here && std::ranges::all_of(rows, isWhole(here))) AddColumns(doc, par, there);
+  if (there > here && std::ranges::all_of(rows, isWhole(here))) AddColumns(doc, par, there);
   if (there >= here || std::ranges::none_of(rows, isWhole(here))) return 0;
   const int behind = std::clamp(label.ColumnsBehind.value_or(0), 0, here - there);
   const int before = label.FirstColumn.value_or(0) > 0 ? here - there - behind : 0;
@@ -31,13 +29,10 @@ int MatchColumns(TDocFiles& doc, int par, TDoc& copy, const TCopyLabel& label, b
   return before;
 }
 
-// Rows of another table take the columns of this one, if it has as many. Others only have to lie within it. The text of
-// all stands as far from the lines as that of this table.
-void FitRows(TDocFiles& doc, TDoc& content, int par) {
-  const TTable table = doc.GetTable(par);
-  const TList<TTableRow*> copied = content.GetTableRows(0);
+// Rows of another table take the columns of this one, if it has as many. Others, such as titles, become as wide as it,
+// and some cells alone take its first columns. The text of all stands as far from the lines as that of this table.
+void FitRows(const TTable& table, size_t row, const TList<TTableRow*>& copied, bool areWhole = true) {
   const TRowFormat widest = **std::ranges::max_element(copied, {}, &TTableRow::CellCount);
-  const auto row = static_cast<size_t>(table.CellAt(par).Row);
   const TRowFormat columns = ColumnsOf(table, row, table.Rows[row].Row->LeftEdge, widest.CellCount());
   for (TTableRow* each : copied) JoinCellPadding(*each, columns);
   const auto isKnown = [&](int32_t edge) {
@@ -53,8 +48,8 @@ void FitRows(TDocFiles& doc, TDoc& content, int par) {
     return edges;
   };
   std::vector<int32_t> from = edgesOf(widest), to = edgesOf(columns);
+  if (!areWhole && from.size() < to.size()) to.resize(from.size());
   if (from.size() != to.size()) {
-    if (from.back() <= to.back()) return;
     from = {from.front(), from.back()};
     to = {to.front(), to.back()};
   }
@@ -72,10 +67,10 @@ void FitRows(TDocFiles& doc, TDoc& content, int par) {
   }
 }
 
-// What is typed into them will look as in the row below, or above when that one has no such cells.
+// What is typed into them will look as in the row below, or above when there is none with such cells.
 void FormatAddedCells(TTableDraft& draft, int row, int before, int copied, int below) {
   const int cells = draft.Format(row).CellCount();
-  const int like = draft.Format(below).CellCount() < cells ? row - 1 : below;
+  const int like = below == draft.RowCount() || draft.Format(below).CellCount() < cells ? row - 1 : below;
   if (draft.Format(like).CellCount() < cells) return;
   for (int c = 0; c < cells; c++) {
     if (c < before || c >= before + copied) draft.Text({row, c}) = draft.Text({like, c}).Blank();
@@ -101,51 +96,66 @@ int32_t GetRoomForTable(TDocFiles& doc) {
   return table.Rows.empty() ? GetCaretPageSetup(doc).TextWidth() : table.Rows[0].Row->AvailableWidth;
 }
 
+TJoiningRows FitToTable(TDocFiles& doc, int par, TDoc& copy, const TPasteData& data, size_t replaced) {
+  const TTable& table = GetFittedTable(doc, par);
+  const int first = table.First;
+  const auto row = static_cast<size_t>(table.CellAt(par).Row);
+  const TList<TTableRow*> rows = copy.GetTableRows(0);
+  const int columns = (*std::ranges::max_element(rows, {}, &TTableRow::CellCount))->CellCount();
+  FitTableRowsToWidth(rows, table.Rows[0].Row->AvailableWidth, false);
+  const TCopyLabel label = ReadCopyLabel(data.Data);
+  const int inFront = replaced == table.Rows.size() ? 0 : MatchColumns(doc, first, copy, label);
+  FitRows(doc.GetTable(first), row, rows);
+  TTableDraft before(doc, first);
+  return {.Table = first,
+          .Count = rows.Count(),
+          .Columns = columns,
+          .InFront = inFront,
+          .Replaced = static_cast<int>(replaced),
+          .ArePart = label.FirstColumn.has_value(),
+          .AreMoved = data.IsMoved,
+          .Bands = TTableBands(before),
+          .Frame = TTableFrame(before)};
+}
+
+TDocPos SettleInTable(TDocFiles& doc, const TJoiningRows& rows, int par) {
+  const int first = doc.GetTable(par).CellAt(par).Row;
+  TTableDraft draft(doc, rows.Table);
+  if (draft.RowCount() == 0) return {par, 0};
+  for (int added = first; first > 0 && added < first + rows.Count; added++)  // the first row may be one of titles
+    FormatAddedCells(draft, added, rows.InFront, rows.Columns, first + rows.Count);
+  const int row = draft.SettleRows(first, rows.Count, rows.Replaced);
+  const int below = row + rows.Count, next = below + rows.Replaced;
+  const bool goesOn =
+      next < draft.RowCount() && std::ranges::any_of(draft.Format(next).Cells, &TTableCell::IsMergeContinuation);
+  if (row == first && below < draft.RowCount() && (rows.Replaced == 0 || goesOn)) {
+    if (rows.AreMoved || rows.ArePart) BeginGroups(draft, below, rows.InFront, rows.ArePart ? rows.Columns : 0);
+    draft.JoinMergesOf(below, row, rows.Count, rows.AreMoved || rows.Replaced > 0);
+  }
+  rows.Frame.Settle(draft);
+  rows.Bands.Paint(draft);  // a line that was of another frame would tell of sums
+  draft.WriteAsItIs();
+  const TTable& now = doc.GetTable(rows.Table);
+  const int cell = now.Rows[static_cast<size_t>(row)].FirstCell + rows.InFront;
+  const TTable::TCell& pasted = now.Cells[static_cast<size_t>(cell)];
+  return {pasted.Continuation ? FirstOpenPar(now, static_cast<size_t>(row)) : pasted.First, 0};
+}
+
+void FitCellsBelow(TDocFiles& doc, int par, TDoc& copy) {
+  const TTable& table = GetFittedTable(doc, par);
+  const TList<TTableRow*> rows = copy.GetTableRows(0);
+  FitTableRowsToWidth(rows, table.Rows[0].Row->AvailableWidth, false);
+  FitRows(table, table.Rows.size() - 1, rows, false);
+}
+
 void PasteRows(TDocFiles& doc, TPastedContent& content, size_t replaced) {
   TDoc& text = *content.Text.Doc;
-  const TList<TTableRow*> rows = text.GetTableRows(0);
-  const int columns = (*std::ranges::max_element(rows, {}, &TTableRow::CellCount))->CellCount();
-  FitTableRowsToWidth(rows, GetRoomForTable(doc), false);
-  const TCopyLabel label = ReadCopyLabel(content.Data.Data);
-  const bool replacesAll = replaced == doc.GetTable(doc.Caret.Par).Rows.size();
-  const int inFront = replacesAll ? 0 : MatchColumns(doc, doc.Caret.Par, text, label, true);
-  FitRows(doc, text, doc.Caret.Par);
+  const TJoiningRows rows = FitToTable(doc, doc.Caret.Par, text, content.Data, replaced);
   const TDocPos place = doc.GetRowRange(doc.Caret.Par).Start;
-  const int behind = text.GetTable(0).Last + 1, count = static_cast<int>(text.GetTable(0).Rows.size());
+  const int behind = text.GetTable(0).Last + 1;
   if (behind <= text.GetStoryEnd(stMainText)) DeletePars(text, behind, behind);
-  TTableDraft before(doc, doc.GetTable(place.Par).First);
-  const TTableBands bands(before);
-  const TTableFrame frame(before);
   TAdoption adoption(doc, text, place.Par, content.Data.IsMoved ? loMoved : loCopied);
   doc.InsertBlock(std::move(adoption.Block), place);
   adoption.Finish();
-  const int table = doc.GetTable(place.Par).First, first = doc.GetTable(place.Par).CellAt(place.Par).Row;
-  TTableDraft draft(doc, table);
-  if (draft.RowCount() == 0) return PlaceCaret(doc, place);
-  for (int added = first; first > 0 && added < first + count; added++)  // the first row may be one of titles
-    FormatAddedCells(draft, added, inFront, columns, first + count);
-  const int row = draft.SettleRows(first, count, static_cast<int>(replaced));
-  const int below = row + count, next = below + static_cast<int>(replaced);
-  const bool goesOn =
-      next < draft.RowCount() && std::ranges::any_of(draft.Format(next).Cells, &TTableCell::IsMergeContinuation);
-  if (row == first && (replaced == 0 || goesOn)) {
-    if (content.Data.IsMoved || label.FirstColumn) BeginGroups(draft, below, inFront, label.FirstColumn ? columns : 0);
-    draft.JoinMergesOf(below, row, count, content.Data.IsMoved || replaced > 0);
-  }
-  bands.Paint(draft);
-  frame.Settle(draft);
-  draft.WriteAsItIs();
-  const TTable& now = doc.GetTable(table);
-  const TTable::TCell& pasted = now.Cells[static_cast<size_t>(now.Rows[static_cast<size_t>(row)].FirstCell + inFront)];
-  PlaceCaret(doc, {pasted.Continuation ? FirstOpenPar(now, static_cast<size_t>(row)) : pasted.First, 0});
-}
-
-void JoinTableAbove(TDocFiles& doc, TDoc& content, int par, const TPasteData& data) {
-  if (const TCopyLabel label = ReadCopyLabel(data.Data); data.Cells == ccRows && label.FirstColumn)
-    MatchColumns(doc, par - 1, content, label, false);
-  const TTableRow& last = *GetFittedTable(doc, par - 1).Rows.back().Row;
-  const TList<TTableRow*> rows = content.GetTableRows(0);
-  FitTableRowsToWidth(rows, last.AvailableWidth, false);
-  if (std::abs(WidthOf(*rows[0]) - WidthOf(last)) < WidthOf(last) / 10) return FitRows(doc, content, par - 1);
-  for (TTableRow* row : rows) JoinCellPadding(*row, last);
+  PlaceCaret(doc, SettleInTable(doc, rows, place.Par));
 }

@@ -1,12 +1,29 @@
 // Whole rows of one table come among, or below, those of another.
 #pragma once
 
+#include "editing/tables/TableBands.h"
+#include "editing/tables/TableFrame.h"
 #include "formats/paste/PastedContent.h"
 
 void PasteRows(TDocFiles& doc, TPastedContent& content, size_t replaced = 0);  // at the caret; how many below will go
 
-// Rows that come right below a table become its last ones. Much wider or narrower ones keep their width.
-void JoinTableAbove(TDocFiles& doc, TDoc& content, int par, const TPasteData& data);
+// Copied rows on their way into a table, and what that was like without them.
+struct TJoiningRows {
+  int Table;  // its first paragraph, which none of this moves
+  int Count, Columns;
+  int InFront;   // columns of the table, before those copied
+  int Replaced;  // rows below that will go
+  bool ArePart, AreMoved;
+  TTableBands Bands;
+  TTableFrame Frame;
+};
+// They take the columns of the table that is there. What one of the two lacks is added to it.
+TJoiningRows FitToTable(TDocFiles& doc, int par, TDoc& copy, const TPasteData& data, size_t replaced = 0);
+// They are there, from a paragraph on. Answers where the caret goes that follows them.
+TDocPos SettleInTable(TDocFiles& doc, const TJoiningRows& rows, int par);
+
+// Cells that aren't whole rows come right below a table. It stays as it is.
+void FitCellsBelow(TDocFiles& doc, int par, TDoc& copy);
 
 // For the table at the caret: in a column of the page, it is less than the page has.
 int32_t GetRoomForTable(TDocFiles& doc);

@@ -59,4 +59,5 @@ class TPaster {
   bool lostHeaders_ = false;
   std::vector<TShape*> floating_;  // that were pasted
   bool takesLine_ = false;         // which was made for what comes
+  bool hasOthers_ = false;         // places before this one, which may not move
 };

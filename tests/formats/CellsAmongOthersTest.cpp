@@ -141,6 +141,37 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
   }
 }
 
+TEST(Paste, RowsOnTheLineBelowATableAreRowsOfIt) {
+  const std::string wide = "p:3|q:3|r:3/s:3|t:3|u:3/";
+  const struct {
+    const char *From, *Copied;
+    std::string Result;
+  } cases[] = {{Plain, "r1", wide + "s:3|t:3|u:3"},
+               {"a|b/c|d", "r1", wide + "c:3|d:3|:3"},
+               {"a|b|c|d/e|f|g|h", "r1", "p:3|q:3|r:3|:3/s:3|t:3|u:3|:3/e:3|f:3|g:3|h:3"},
+               {Footed, "r3", wide + "T:6|z:3"},
+               {Groups, "r2", wide + ":3|c:3|3:3"},
+               {Plain, "01 02 11 12", wide + "q:3|r:3/t:3|u:3"}};
+  for (const auto& [from, copied, result] : cases) {
+    TDoc source, doc;
+    BuildTable(source, from);
+    BuildTable(doc, "p:3|q:3|r:3/s:3|t:3|u:3");
+    Choose(source, copied);
+    doc.SetCaretAt(8, 0);
+    Outcome(doc, [&] { Paste(doc, CopySelection(source)); });
+    EXPECT_EQ(SketchTable(doc), result);
+  }
+}
+
+TEST(Paste, TablesAreAlignedWhenTheLineBetweenThemIsDraggedAway) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx3000\intbl a\cell\row\pard b\par)"
+                            R"(\trowd\cellx2000\intbl c\cell\row\pard d\par e\par})"));
+  doc.Select({{2, 0}, {3, 0}});
+  EXPECT_EQ(Outcome(doc, [&] { CopySelectionTo(doc, {6, 0}, true); }), "a|/c|/d¶b¶e¶");
+  EXPECT_EQ(doc.GetTableRow(2)->CellRight(0), 3000);
+}
+
 TEST(Paste, CellsThatWereCutComeBackToTheirPlace) {
   const struct {
     const char *Table, *Cut, *Left, *Place;

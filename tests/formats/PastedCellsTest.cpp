@@ -726,11 +726,11 @@ TEST(Paste, ATableBelowANarrowOneFitsTheText) {
                                  R"(\cellx9638\intbl a\cell\row\pard\par})"));
     ASSERT_TRUE(
         doc.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417\trowd\cellx3000\intbl a\cell\row\pard\par b\par})"));
+    source.Select(source.GetTableRange(0));
     doc.SetCaretAt(2, 0);
-    Outcome(doc, [&] { Paste(doc, CopyRows(source)); });
-    const TList<TTableRow*> rows = doc.GetTableRows(0);
-    ASSERT_EQ(rows.Count(), 2);
-    EXPECT_EQ(std::pair(rows[0]->CellRight(0), rows[1]->CellRight(0)), std::pair(3000, 9072)) << width;
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, CopySelection(source)); }), "a|/¶a|/¶b¶");
+    EXPECT_EQ(std::pair(doc.GetTableRow(0)->CellRight(0), doc.GetTableRow(3)->CellRight(0)), std::pair(3000, 9072))
+        << width;
   }
 }
 
@@ -781,10 +781,11 @@ TEST(Paste, AHeadingInACellLeavesTheTableOnItsPage) {
 
 TEST(Paste, TheFrameOfATableStaysOutsideOfMovedRows) {
   struct TCase {
-    int Moved, Before;
+    int Moved, Before;    // 2: on the line below the table
     bool LinesBelowOnly;  // as in tables of which the first row alone has a line above
   };
-  for (const auto& [moved, before, below] : {TCase{2, 1, false}, {0, 1, false}, {2, 0, false}, {1, 0, true}}) {
+  for (const auto& [moved, before, below] :
+       {TCase{2, 1, false}, {0, 1, false}, {2, 0, false}, {1, 0, true}, {0, 2, false}}) {
     TDoc doc;
     TDocBuilder(doc).Row({u"a"}).Row({u"b"}).Row({u"c"}).Par();
     const TBorder thin{10, bsSingle}, thick{60, bsSingle}, frame = below ? thin : thick;

@@ -105,9 +105,8 @@ TEST(Paste, ATableThatJoinsAnotherKeepsItsWidthInFilesToo) {
   for (TDoc* each : {&source, &doc}) each->PaginateAll();
   source.Select(source.GetTableRange(0));
   doc.Caret = {2, 0};
-  TPasteData copied = CopySelection(source);
-  copied.Cells = ccRows;  // as those of a larger one
-  ASSERT_TRUE(Paste(doc, copied));
+  ASSERT_TRUE(Paste(doc, CopySelection(source)));
+  doc.Do.Run(daDeleteText, [&] { doc.DeleteText({{2, 0}, {3, 0}}); });  // the line between them
   doc.PaginateAll();
   ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
   again.PaginateAll();
