@@ -32,6 +32,15 @@ bool MayBeTitle(const TPar& par) {
 // Where it was copied: a copy that takes the beginning, but not all, has the number -1.
 bool RanOn(const TAutoList& list) { return list.FileNumber < 0 || list.FileNumber > 1; }
 
+// Numbers that nothing begins anew, or that name one thing in the whole text by others in their words, such as
+// "Délibération 2026-01".
+bool CountThroughText(const TAutoList& list, int level) {
+  const TListLevel& numbers = list.Level(level);
+  const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+  return (level > 0 && numbers.NoRestart && numbers.RestartAfter == 0) ||
+         (HasWords(numbers) && std::ranges::any_of(numbers.NumberText, isDigit));
+}
+
 }  // namespace
 
 int TItemHabits::OutlineOf(const TPar& heading) {
@@ -259,7 +268,8 @@ void TItemHabits::FindTextsApart() {
         HeadingCame(first) ? parting < BodyText && !areParts : At(first).TextCame && parting != paNothing;
     for (const int par : pars) {
       const TAutoList* own = CameWith(par);
-      const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*own) && !IsFromMiddle(par) && !IsStyleUsed(par);
+      const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*own) && !IsFromMiddle(par) && !IsStyleUsed(par) &&
+                           !CountThroughText(*own, LevelOf(*doc_.Pars[par]));
       (isText && isWhole ? apart_ : joining).insert(own);
     }
   }
@@ -312,6 +322,20 @@ bool TItemHabits::OthersRunPast(const TRow& row, int parting) const {
 
 bool TItemHabits::OthersBeginAnew(const TRow& row, int parting) const {
   return parting < BodyText && parting <= BeginsBehind(LookOf(*row.List, row.Level, Strand(row.Last)));
+}
+
+bool TItemHabits::NoneBeginsAnew(const std::u16string& look) const {
+  return !beginAnew_.contains(look) && !anewBehindTitles_.contains(look) && !anewBehindText_.contains(look);
+}
+
+// Those of an inner level begin anew behind outer items, and there may be none.
+bool TItemHabits::RunsThroughText(const TRow& row, int par) const {
+  const TListLevel& numbers = row.List->Level(row.Level);
+  const bool isOutermost = row.Level > 0 && HasWords(numbers) && !HasItems(row.List, row.Level - 1);
+  if (comers_.Moved || (!isOutermost && !CountThroughText(*row.List, row.Level))) return false;
+  const std::u16string look = LookOf(*row.List, row.Level, Strand(row.Last));
+  return look == LookOf(*doc_.Pars[par]->GetList(), LevelOf(*doc_.Pars[par]), Strand(par)) && NoneBeginsAnew(look) &&
+         !comersBeginAnew_.contains(look);
 }
 
 bool TItemHabits::MostlyBeginBehindText(const std::u16string& look) const {

@@ -84,6 +84,10 @@ class TItemHabits {
   bool OthersRunPast(const TRow& row, int parting) const;
   bool OthersBeginAnew(const TRow& row, int parting) const;
   int BeginsBehind(const std::u16string& look) const;  // the innermost parting behind which such items begin, or -1
+  bool NoneBeginsAnew(const std::u16string& look) const;
+  // Whether the definition says that an item like those of a row goes on with it wherever it comes: that decides while
+  // no other chapter shows a habit.
+  bool RunsThroughText(const TRow& row, int par) const;
   // Whether steps do so behind mere text, though that may interrupt some lists.
   bool MostlyBeginBehindText(const std::u16string& look) const;
   bool HasItems(const TAutoList* list, int level = TAutoList::LevelCount) const;

@@ -159,7 +159,7 @@ bool TReader::BeginsHere(const TRow& row, int par) const {
 bool TReader::HasEnded(const TRow& row, int par) const {
   const TStrand strand = Strand(par);
   const TLevelOfList level{row.List, row.Level};
-  if (strand == snBullets) return false;
+  if (strand == snBullets || (!OuterItem(par) && RunsThroughText(row, par))) return false;
   if (strand == snWords) return BeginAnew(row, par);
   const int parting = PartedBy(row.Last, par);
   if (strand == snNumbers && parting != paNothing && !CameAlong(row, par) && BeganAnew(row, par)) return true;
@@ -330,8 +330,8 @@ TPlaceInList TReader::Begin(int par) {
   TAutoList* ofStyle =
       StyleHasList(item) ? FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])) : nullptr;
   const std::u16string look = LookOf(own, level, Strand(par));
-  const bool goesOn = IsHeading(item) && !beginAnew_.contains(look) && !anewBehindTitles_.contains(look) &&
-                      !anewBehindText_.contains(look) && (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
+  const bool goesOn =
+      IsHeading(item) && NoneBeginsAnew(look) && (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
   if (ofStyle && (goesOn || !HasItems(ofStyle)) && ofStyle->Equals(own)) {
     if (!HasItems(ofStyle)) {  // it stands for its own from now on, also for others of that
       CommitValue(doc_, ofStyle->Id, own.Id, [] {});
