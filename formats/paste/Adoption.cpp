@@ -77,7 +77,8 @@ int LevelOf(const TParFormat& item) {
 }
 
 // Where chapters are numbered by hand and have no sections yet, their list may have the numbers for these: "1.1".
-void AddNextLevels(const TDocFiles& doc, const std::set<int>& plain, std::map<int, TParFormat>& numbered) {
+void AddNextLevels(const TDocFiles& doc, const std::set<int>& plain, TNumbersOfHeadings& found) {
+  std::map<int, TParFormat>& numbered = found.Numbered;
   for (int id = siHeading1 + 1; id <= siHeading9; id++) {
     const int style = doc.Styles.IndexOfId(id);
     const auto above = numbered.find(doc.Styles.IndexOfId(id - 1));
@@ -93,6 +94,7 @@ void AddNextLevels(const TDocFiles& doc, const std::set<int>& plain, std::map<in
     next.Set(ppListLevel, level);
     for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) next.Set(prop, list.Level(level).ParFormat[prop]);
     numbered[style] = next;
+    found.Foreseen.insert(style);
   }
 }
 
@@ -113,7 +115,7 @@ TNumbersOfHeadings FindNumbersOfHeadings(const TDocFiles& doc, int place) {
       found.Numbered[key] = par.Format;
     }
   }
-  AddNextLevels(doc, plain, found.Numbered);
+  AddNextLevels(doc, plain, found);
   for (int index = 0; index < doc.Styles.Count(); index++) {
     const TStyle& style = *doc.Styles[index];
     const bool isPlain =
@@ -287,40 +289,60 @@ bool TAdoption::KeepsNumbersByHand(const TParFormat& copied, const TParFormat& p
   return !style->HasList() || (style->ParFormat[ppList] != copied[ppList] && !saysTheSame(style->ParFormat));
 }
 
-// The style that numbers a paragraph by another list than it came with.
+// The style that numbers a paragraph by another list than it came with. What was copied here, headings and clauses
+// alike, has its list here.
 const TStyle* TAdoption::FindNumberedStyle(const TParFormat& copied) const {
   const TStyle* style = FindListStyle(copied);
   if (!style || style->ParFormat[ppList] == copied[ppList] || KeepsNumbersByHand(copied, style->ParFormat))
     return nullptr;
-  return style;
+  const TAutoList* left = FindList(doc_, static_cast<uint32_t>(ListOf(copied).Id));
+  return left && left->Equals(ListOf(copied), TAutoList::AnyStart) ? nullptr : style;
+}
+
+// Where levels of the copy that are used count here: by the headings on them, or else by what their style says. Others
+// count with these.
+std::map<TAdoption::TLevelOfList, TPlaceInList> TAdoption::FindUsedLevels() {
+  std::map<TLevelOfList, TPlaceInList> levels;
+  std::set<TLevelOfList> ofHeadings;
+  for (int index = 0; index < copy_.Pars.Count(); index++) {
+    const TPar& par = *copy_.Pars[index];
+    const TLevelOfList own{par.Format[ppList], LevelOf(par)};
+    if (!par.GetList() || !ShowsNumbers(par.Format) || ofHeadings.contains(own)) continue;
+    const TParFormat* byHand = FindNumbersByHand(par);
+    const TStyle* style = byHand ? nullptr : FindNumberedStyle(par.Format);
+    if (!byHand && !style) continue;
+    const TParFormat place = byHand ? *byHand : FindPlaceByStyle(par, *style);
+    levels[own] = {FindList(doc_, static_cast<uint32_t>(place[ppList])), LevelOf(place)};
+    if (IsHeading(par)) ofHeadings.insert(own);
+  }
+  return levels;
 }
 
 // Where the outer items of a list, such as "I.", count with others here, the "A." below them would count on through all
 // of these in a list of their own. They become a level of that of the outer ones, if it is free.
 void TAdoption::JoinOuterItems() {
-  std::map<TLevelOfList, TPlaceInList> places;  // null: those levels stay in their list
+  const std::map<TLevelOfList, TPlaceInList> used = FindUsedLevels();
+  std::map<TLevelOfList, TPlaceInList> places = used;  // null: those levels stay in their list
   for (int index = 0; index < copy_.Styles.Count(); index++) {
     TParFormat format = copy_.Styles[index]->ParFormat;
     format.Set(ppStyle, index);
     const TStyle* style = format[ppList] > 0 ? FindNumberedStyle(format) : nullptr;
     if (!style || !ShowsNumbers(style->ParFormat)) continue;
     const TParFormat& place = style->ParFormat;
-    places[{format[ppList], LevelOf(format)}] = {FindList(doc_, static_cast<uint32_t>(place[ppList])), LevelOf(place)};
-  }
-  for (int index = 0; index < copy_.Pars.Count(); index++) {
-    const TPar& par = *copy_.Pars[index];
-    const TParFormat* place = par.GetList() ? FindNumbersByHand(par) : nullptr;
-    if (place)
-      places[{par.Format[ppList], LevelOf(par)}] = {FindList(doc_, static_cast<uint32_t>((*place)[ppList])),
-                                                    LevelOf(*place)};
+    places.try_emplace({format[ppList], LevelOf(format)},
+                       TPlaceInList{FindList(doc_, static_cast<uint32_t>(place[ppList])), LevelOf(place)});
   }
   if (places.empty()) return;
   for (int index = 0; index < copy_.Pars.Count(); index++) {
     const TPar& par = *copy_.Pars[index];
     const TLevelOfList own{par.Format[ppList], LevelOf(par)};
     if (!par.GetList() || par.GetList()->IsBulletLevel(own.second) || !ShowsNumbers(par.Format) ||
-        FindNumberedStyle(par.Format) || places.contains(own) || LeavesNumber(par))
+        FindNumberedStyle(par.Format) || FindNumbersByHand(par) || LeavesNumber(par))
       continue;
+    if (places.contains(own)) {
+      if (used.contains(own) && !IsHeading(par)) joined_[own] = used.at(own);
+      continue;
+    }
     const auto next = places.lower_bound(own);
     if (next == places.begin() || std::prev(next)->first.first != own.first) continue;
     const auto& [outer, place] = *std::prev(next);
@@ -387,8 +409,8 @@ const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
   const auto found = headings_.Numbered.find(FindOwnStyle(par.Format));
   if (found == headings_.Numbered.end() || !IsHeading(par) || doc_.Styles[found->first]->HasList()) return nullptr;
   if (par.GetList() && ShowsNumbers(par.Format)) return IsOwn(par) ? nullptr : &found->second;
-  const bool staysPlain = origin_ != loCopied || numberedInCopy_.contains(par.Format[ppStyle]) ||
-                          headings_.PlainTexts.contains(par.GetText());
+  const bool staysPlain = origin_ != loCopied || headings_.Foreseen.contains(found->first) ||
+                          numberedInCopy_.contains(par.Format[ppStyle]) || headings_.PlainTexts.contains(par.GetText());
   return staysPlain ? nullptr : &found->second;
 }
 
@@ -414,6 +436,13 @@ int TAdoption::FindLevelByHand(const TPar& par) {
   return place + copied[ppListLevel] - (outermost == outermost_->end() ? copied[ppListLevel] : outermost->second);
 }
 
+TParFormat TAdoption::FindPlaceByStyle(const TPar& par, const TStyle& numbered) {
+  TParFormat place = numbered.ParFormat;
+  if (const int level = FindLevelByHand(par); level >= 0 && !ListOf(par.Format).SingleLevel)
+    place.Set(ppListLevel, std::min(level, TAutoList::LevelCount - 1));
+  return place;
+}
+
 TParFormat TAdoption::AdoptFormat(const TPar& par) {
   const TParFormat& copied = par.Format;
   TParFormat format = copied;
@@ -437,9 +466,7 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
   } else if (const TParFormat* there = FindNumbersByHand(par)) {
     CountAs(format, *there, copied);
   } else if (const TStyle* numbered = FindNumberedStyle(copied)) {
-    TParFormat place = numbered->ParFormat;
-    if (const int level = FindLevelByHand(par); level >= 0 && !ListOf(copied).SingleLevel)
-      place.Set(ppListLevel, std::min(level, TAutoList::LevelCount - 1));
+    const TParFormat place = FindPlaceByStyle(par, *numbered);
     format.Set(ppList, CopyListOf(numbered->ParFormat, copied));
     format.Set(ppListLevel, place[ppListLevel]);
     TakeIndentsOfLevel(format, copied, place);

@@ -32,6 +32,7 @@ bool ReplacesAll(TDocFiles& doc);
 // How headings of each style count at a place: by index of the style.
 struct TNumbersOfHeadings {
   std::map<int, TParFormat> Numbered;   // the next one above the place, or else below
+  std::set<int> Foreseen;               // of these, those that no heading has yet
   std::set<int> Plain, Unused;          // none has a number, not even by hand; or would have
   std::set<std::u16string> PlainTexts;  // of those without, whatever others do
 };
@@ -59,6 +60,8 @@ class TAdoption {
   void FinishCells(const std::vector<TFilledCell>& cells);
 
  private:
+  using TLevelOfList = std::pair<int32_t, int>;  // of the copy
+
   void AdoptStyles(int parCount);  // of the first paragraphs
   void NumberAsOthers(TParFormat& format, const TPar& par);
   void CountAs(TParFormat& format, const TParFormat& heading, const TParFormat& copied);
@@ -72,6 +75,8 @@ class TAdoption {
   bool KeepsNumbersByHand(const TParFormat& copied, const TParFormat& place) const;
   const TStyle* FindNumberedStyle(const TParFormat& copied) const;
   int FindLevelByHand(const TPar& par);
+  TParFormat FindPlaceByStyle(const TPar& par, const TStyle& numbered);
+  std::map<TLevelOfList, TPlaceInList> FindUsedLevels();
   void JoinOuterItems();
   int32_t CopyListOf(const TParFormat& place, const TParFormat& copied);
   void BeginPartsAnew(const TPar& outer, int32_t list);
@@ -93,7 +98,6 @@ class TAdoption {
   // Of lists of the copy, the first level that has no numbers here; once somebody asks.
   std::optional<std::map<const TAutoList*, int>> plainLevels_;
   std::optional<std::map<std::pair<int, int32_t>, int>> outermost_;  // levels in the copy, by style and list
-  using TLevelOfList = std::pair<int32_t, int>;                      // of the copy
   std::map<TLevelOfList, TPlaceInList> joined_;                      // and became one of a list of the document
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last

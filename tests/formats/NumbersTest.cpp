@@ -70,9 +70,10 @@ std::string Write(std::string_view pars) {
 }
 
 // Each letter is a paragraph by a style: headings H "1.", S "A." and Z "1)", steps K "1)", L "a)", E "E1)" and
-// C "1.1)" with the number above it, and "t" without number. Each part of "HS,K" is a list, its letters are the styles
-// of its levels; those behind a stroke have no numbers. By hand, the styles say nothing of them.
-std::string WriteStyled(std::string_view lists, std::string_view pars, bool byHand = false) {
+// C "1.1)" with the number above it, clauses P on the level of the style before them, and "t" without number. Each part
+// of "HS,K" is a list, its letters are the styles of its levels; those behind a stroke have no numbers. By hand, the
+// styles say nothing of them.
+std::string WriteStyled(std::string_view lists, std::string_view pars, std::string_view byHand = "") {
   struct TLook {
     const char *Name, *Kind, *Sign, *Front = "";
     int FrontLength = 0;
@@ -83,7 +84,8 @@ std::string WriteStyled(std::string_view lists, std::string_view pars, bool byHa
                                        {'K', {" Clause", "0", ")"}},
                                        {'L', {" Lettre", "4", ")"}},
                                        {'E', {" Etape", "0", ")", "E", 1}},
-                                       {'C', {" Article", "0", ")", R"(\'00.)", 2}}};
+                                       {'C', {" Article", "0", ")", R"(\'00.)", 2}},
+                                       {'P', {" Alinea", nullptr, nullptr}}};
   std::map<char, std::string> formats;
   std::string table, overrides, sheet;
   int list = 0, level = 0;
@@ -101,11 +103,12 @@ std::string WriteStyled(std::string_view lists, std::string_view pars, bool byHa
     const auto& [name, kind, sign, front, frontLength] = look->second;
     const std::string style = formats[c] = R"(\s)" + std::to_string(formats.size() + 1);
     if (hasNumbers) {
-      formats[c] += R"(\ls)" + std::to_string(list) + R"(\ilvl)" + std::to_string(level);
-      table += R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext\'0)" +
-               std::to_string(2 + frontLength) + front + R"(\'0)" + std::to_string(level++) + sign + ";}}";
+      formats[c] += R"(\ls)" + std::to_string(list) + R"(\ilvl)" + std::to_string(kind ? level : level - 1);
+      if (kind)
+        table += R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext\'0)" +
+                 std::to_string(2 + frontLength) + front + R"(\'0)" + std::to_string(level++) + sign + ";}}";
     }
-    sheet += "{" + (byHand ? style : formats[c]) + name + ";}";
+    sheet += "{" + (byHand.find(c) != byHand.npos ? style : formats[c]) + name + ";}";
   }
   std::string rtf = R"({\rtf1{\*\listtable)" + table + R"(}}{\*\listoverridetable)" + overrides +
                     R"(}{\stylesheet{Normal;})" + sheet + "}";
@@ -359,13 +362,30 @@ TEST(Numbers, OfHeadingsAreThoseOfTheirStyleWhereTheyCome) {
            {"S/H", "HZ", "HZ", "A.B.C."},
            {"/HS", "HZ", "HZ", ""},
            {"HC/S", "Z", "ZZ", "1.2.2.1)2.2)", "HHt"},  // no section yet, but numbers for them
+           {"HC/S", "HC/S", "HSCCSC", "1.2.3.3.1)3.2)3.3)", "HHt"},
        }) {
     for (const bool byHand : {true, false}) {
       TDoc doc;
-      ASSERT_TRUE(doc.LoadBytes(WriteStyled(here, before, true)));
+      ASSERT_TRUE(doc.LoadBytes(WriteStyled(here, before, here)));
       doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
-      ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(comes, pars, byHand))));
+      ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(comes, pars, byHand ? comes : ""))));
       EXPECT_EQ(NumbersOf(doc), numbers) << here << ", " << comes << ", " << byHand;
+    }
+  }
+}
+
+TEST(Numbers, OfClausesGoOnWithThoseOfTheHeadingsOnTheirLevel) {
+  for (const std::string_view here : {"", "HS"}) {
+    for (const std::string_view comes : {"", "P", "HS", "HSP"}) {
+      TDoc doc, own;
+      ASSERT_TRUE(doc.LoadBytes(WriteStyled("HS", "HSt", here)));
+      doc.SetCaretAt(2, 0);
+      ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled("HSP", "HSPPSP", comes))));
+      EXPECT_EQ(NumbersOf(doc), "1.A.2.A.B.C.D.E.") << here << ", " << comes;
+      ASSERT_TRUE(own.LoadBytes(WriteStyled("HSP", "HSPSPHt", comes)));
+      own.Select({{0, 0}, {5, 0}});
+      CopySelectionTo(own, {6, 0}, false);
+      EXPECT_EQ(NumbersOf(own), "1.A.B.C.D.2.3.A.B.C.D.") << comes;
     }
   }
 }
