@@ -193,6 +193,11 @@ void TItemHabits::LearnHabits(bool ofComers) {
     }
     if (strand == snNumbers) {
       const bool goesOn = before != last.end();
+      for (const auto& [look, step] : looks) {
+        const bool isBetween = goesOn && &step != &alike && step.Last > other && Strand(step.Last) == snNumbers;
+        if (isBetween && step.List != list && At(step.Last).Column == At(par).Column)
+          pastSteps_.emplace(LookOf(*list, level, strand), look);
+      }
       if (parting == paText && (goesOn || alike.List != list))
         behindText_[LookOf(*list, level, strand)] += goesOn ? -1 : 1;
       const TPar* above = lastNumber >= 0 && !ofComers ? doc_.Pars[lastNumber] : nullptr;
@@ -336,6 +341,14 @@ bool TItemHabits::RunsThroughText(const TRow& row, int par) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(row.Last));
   return look == LookOf(*doc_.Pars[par]->GetList(), LevelOf(*doc_.Pars[par]), Strand(par)) && NoneBeginsAnew(look) &&
          !comersBeginAnew_.contains(look);
+}
+
+bool TItemHabits::RunsPastStep(const TAutoList& list, int level, int step) const {
+  if (pastSteps_.empty()) return false;
+  const TPar& other = *doc_.Pars[step];
+  const std::u16string look = LookOf(list, level, snNumbers);
+  return BeginsBehind(look) <= BodyText &&
+         pastSteps_.contains({look, LookOf(*other.GetList(), LevelOf(other), Strand(step))});
 }
 
 bool TItemHabits::MostlyBeginBehindText(const std::u16string& look) const {

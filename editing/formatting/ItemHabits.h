@@ -83,6 +83,8 @@ class TItemHabits {
   // What others of its look do, which were here.
   bool OthersRunPast(const TRow& row, int parting) const;
   bool OthersBeginAnew(const TRow& row, int parting) const;
+  // Whether numbers of its look go on behind a step of another list, as examples do that count through several entries.
+  bool RunsPastStep(const TAutoList& list, int level, int step) const;
   int BeginsBehind(const std::u16string& look) const;  // the innermost parting behind which such items begin, or -1
   bool NoneBeginsAnew(const std::u16string& look) const;
   // Whether the definition says that an item like those of a row goes on with it wherever it comes: that decides while
@@ -123,7 +125,8 @@ class TItemHabits {
   // Chapters, also among what came; others run through the document.
   std::set<std::u16string> anewBehindTitles_, anewBehindText_;
   std::set<TLevelOfList> throughExercises_;
-  std::set<std::pair<std::u16string, std::u16string>> touching_;  // looks of steps and their parts
+  std::set<std::pair<std::u16string, std::u16string>> pastSteps_;  // looks of numbers, and of steps that part them
+  std::set<std::pair<std::u16string, std::u16string>> touching_;   // looks of steps and their parts
   // And what came.
   int exercisesRunPast_ = paUnknown;  // here or there
   std::set<std::u16string> comersBeginAnew_;

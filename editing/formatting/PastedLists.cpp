@@ -1,6 +1,7 @@
 #include "editing/formatting/PastedLists.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <optional>
 #include <ranges>
@@ -209,7 +210,7 @@ bool TReader::MayBeOneOf(const TRow& row, int par) const {
   const TAutoList &own = *CameWith(par), &list = *row.List;
   const int level = LevelOf(*doc_.Pars[par]);
   if (!comers_.Lists.at(&own).Left || Strand(par) != snNumbers || HeadingCame(par) || CountNumbers(own, level) != 1 ||
-      CountNumbers(list, row.Level) != 1)
+      CountNumbers(list, row.Level) != 1 || RunsPastStep(list, row.Level, par) || RunsPastStep(own, level, row.Last))
     return false;
   const int32_t furtherIn = EdgeOf(*doc_.Pars[par]) - EdgeOf(*doc_.Pars[row.Last]);
   if (furtherIn > HalfStep || (furtherIn < -HalfStep && (row.Last > par || !IsRightAbove(par, list)))) return false;
@@ -311,7 +312,7 @@ TPlaceInList TReader::FindBelow(int par) {
         CommitValue(doc_, start, wanted, [&doc = doc_] { doc.StateFlags.set(sfListsStale); });
       if (start > wanted) return {};
       return {list, other};
-    } else if (list && std::min(strand, Strand(next)) > snWords) {
+    } else if (list && std::min(strand, Strand(next)) > snWords && !RunsPastStep(own, level, next)) {
       return {};
     }
   }
@@ -396,6 +397,7 @@ bool TReader::GoesOnBelow(int par, TAutoList& left) const {
     const TAutoList* list = doc_.Pars[next]->GetList();
     if (!list || Strand(next) > Strand(par)) continue;
     if (Strand(next) < Strand(par)) return false;
+    if (list != &left && RunsPastStep(left, level, next)) continue;
     return list == &left && LevelOf(*doc_.Pars[next]) == level && !HasEnded({{&left, level}, next}, par);
   }
   return false;
@@ -446,12 +448,23 @@ void TReader::Read(int par) {
     return level > other.Level || EdgeOf(item) > EdgeOf(*doc_.Pars[other.Last]) + HalfStep;
   };
   TRows& rows = RowsOf(par, strand);
-  const auto place = std::ranges::find_if(rows, [&](const TRow& other) {
+  auto place = std::ranges::find_if(rows, [&](const TRow& other) {
     return other.List == list ? other.Level == level || (strand == snNumbers && other.Level > level)
                               : LookAlike(*list, level, *other.List, other.Level) && !isDeeper(other);
   });
-  rows.erase(place, strand == snNumbers || place == rows.end() ? rows.end() : place + 1);
-  rows.push_back(row);
+  const bool isKnown = place != rows.end();
+  if (isKnown) place = rows.erase(place);
+  if (strand != snNumbers) return rows.push_back(row);
+  const auto goesOn = [&](const TRow& inner) {
+    return inner.List != list && RunsPastStep(*inner.List, inner.Level, par);
+  };
+  if (isKnown)
+    rows.erase(std::remove_if(place, rows.end(), std::not_fn(goesOn)), rows.end());
+  else
+    place = std::ranges::find_if(rows, [&](const TRow& other) {
+      return goesOn(other) && EdgeOf(*doc_.Pars[other.Last]) > EdgeOf(item) + HalfStep;
+    });
+  rows.insert(place, row);
 }
 
 TFragment GetArea(TDocEditing& doc) { return doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange(); }
@@ -528,14 +541,15 @@ static bool HasOtherParts(TDocEditing& doc, const TPlaceInList& step, const TAut
          !LookAlike(other, otherLevel, *list, level + 1);
 }
 
-// Between two steps. "a)" behind "1." may be a part of that, and "Exercice 3" counts for itself, unless both have parts
-// of another kind.
+// Between two steps. "a)" behind "1." may be a part of that, as is what stands further in, and "Exercice 3" counts for
+// itself, unless both have parts of another kind.
 static int FindLevelOfStep(TDocEditing& doc, const TPar& above, const TPar& item, const TPar& below) {
   if (KindOf(below) != mkItem || below.GetList() != above.GetList()) return -1;
   const auto [low, high] = std::minmax({LevelOf(above), LevelOf(below)});
   const int own = LevelOf(item), level = std::clamp(own, low, high);
   TAutoList &list = *item.GetList(), &there = *above.GetList();
   if (list.Level(own).NumberStyle != there.Level(level).NumberStyle) return -1;
+  if (TItemHabits::EdgeOf(item) > TItemHabits::EdgeOf(above) + HalfStep) return -1;
   const bool isAlike =
       HasWords(list.Level(own)) == HasWords(there.Level(level)) ||
       (HasOtherParts(doc, {&list, own}, there, level) && HasOtherParts(doc, {&there, level}, list, own));

@@ -604,6 +604,69 @@ TEST(Numbers, OfExamplesRunOnThroughALetterWhereverAWordComes) {
   }
 }
 
+// Of a dictionary: a letter H and its words "t" with their senses "S" and examples "E". Senses "1." have a list for
+// each word, examples "(1)" one for each letter.
+static std::string WriteDictionary(std::string_view pars) {
+  std::string table, overrides, text;
+  int lists = 0, senses = 0, examples = 0;
+  const auto add = [&](int& list, const char* number, const char* indents) {
+    if (list == 0) {
+      const std::string id = std::to_string(list = ++lists);
+      table += R"({\list\listsimple{\listlevel\levelstartat1\levelnfc0{\leveltext)" + std::string(number) + ";}" +
+               indents + R"(}\listid)" + id + "}";
+      overrides += R"({\listoverride\listid)" + id + R"(\ls)" + id + "}";
+    }
+    text += R"(\ls)" + std::to_string(list) + indents;
+  };
+  for (const char par : pars) {
+    text += R"(\pard\plain)";
+    if (par == 'H') examples = 0;
+    if (par == 'H' || par == 't') senses = 0;
+    if (par == 'H') text += R"(\s1\outlinelevel0)";
+    if (par == 'S') add(senses, R"(\'02\'00.)", R"(\fi-283\li567)");
+    if (par == 'E') add(examples, R"(\'03(\'00))", R"(\fi-454\li1021)");
+    text += R"( xy\par)";
+  }
+  return R"({\rtf1{\*\listtable)" + table + R"(}{\*\listoverridetable)" + overrides +
+         R"(}{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})" + text + "}";
+}
+
+TEST(Numbers, OfExamplesRunOnPastTheSensesOfWordsThatCome) {
+  const struct {
+    int First, Last, Place;
+    const char *Moved, *Copied;
+  } cases[] = {
+      // a word to the beginning of its letter, and of the next one
+      {4, 7, 1, "1.(1)1.(2)1.(3)|1.(1)1.2.(2)", "1.(1)1.(2)1.(3)1.(4)|1.(1)1.2.(2)"},
+      {4, 7, 11, "1.(1)1.(2)|1.(1)1.(2)1.2.(3)", "1.(1)1.(2)1.(3)|1.(1)1.(2)1.2.(3)"},
+      // a sense with its example to another word
+      {5, 7, 2, "1.(1)2.(2)1.(3)|1.(1)1.2.(2)", "1.(1)2.(2)1.(3)1.(4)|1.(1)1.2.(2)"},
+      {5, 7, 14, "1.(1)1.(2)|1.(1)2.(2)1.2.(3)", "1.(1)1.(2)1.(3)|1.(1)2.(2)1.2.(3)"},
+      // an example between two senses
+      {6, 7, 16, "1.(1)1.1.(2)|1.(1)1.(2)2.(3)", "1.(1)1.(2)1.(3)|1.(1)1.(2)2.(3)"},
+  };
+  for (const auto& [first, last, place, moved, copied] : cases) {
+    for (const bool moves : {true, false}) {
+      for (const bool isOther : {false, true}) {
+        if (moves && isOther) continue;
+        TDoc doc, other;
+        for (TDoc* text : {&doc, &other}) ASSERT_TRUE(text->LoadBytes(WriteDictionary("HtSEtSEtSEHtSEtSSEt")));
+        TDoc& source = isOther ? other : doc;
+        source.Select({{first, 0}, {last, 0}});
+        if (isOther) {
+          doc.SetCaretAt(place, 0);
+          ASSERT_TRUE(Paste(doc, CopySelection(source)));
+        } else {
+          CopySelectionTo(doc, {place, 0}, moves);
+        }
+        std::string numbers = moves ? moved : copied;
+        std::erase(numbers, '|');
+        EXPECT_EQ(NumbersOf(doc), numbers) << first << " to " << place << moves << isOther;
+      }
+    }
+  }
+}
+
 // Each word has a list of its own for its examples; a remark interrupts that of the first one.
 TEST(Numbers, OfExamplesBeginAnewWithEachWordAlsoWhereARemarkInterruptsSome) {
   const std::string pars = "Ht1t1tsstyyHtxx";
