@@ -24,6 +24,7 @@
 #include "editing/undo/ValueStep.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/ComingHeaders.h"
+#include "formats/paste/ComingNotes.h"
 #include "formats/paste/CopiedSections.h"
 #include "formats/paste/PagesInFront.h"
 
@@ -446,7 +447,6 @@ void TakeDocumentSettings(TDoc& content, const TDocFiles& doc, const TPageSetup&
   for (const auto& section : content.Sections) {
     section->PageSetup.MirrorMargins = pages.MirrorMargins;
     section->PageSetup.EvenOddHeaders = pages.EvenOddHeaders;
-    section->EndnoteOptions.Position = doc.Sections[0]->EndnoteOptions.Position;
   }
 }
 
@@ -708,6 +708,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (coming.HasPages()) FaceAlike(doc, content);
   pages.EvenOddHeaders = doc.Sections[0]->PageSetup.EvenOddHeaders;
   TakeDocumentSettings(content, doc, pages);
+  if (origin.Section == 0) NumberNotesAlike(doc, content);  // a moved section keeps its own
   std::set<const TSection*> parts;
   for (const auto& section : content.Sections) {
     const bool isPart = section != content.Sections.back() && !whole.contains(section.get());

@@ -25,6 +25,7 @@
 #include "formats/files/CopiedLists.h"
 #include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/ComingNotes.h"
 #include "formats/paste/Companions.h"
 #include "formats/paste/CopiedSections.h"
 #include "formats/paste/LetterColors.h"
@@ -356,7 +357,10 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
 
 void TPaster::FitPages() {
   TDoc& text = *content_.Text.Doc;
-  if (content_.Data.OwnPages) return FaceAlike(doc_, text);
+  if (content_.Data.OwnPages) {
+    if (!ReplacesAll(doc_)) NumberNotesAlike(doc_, text);
+    return FaceAlike(doc_, text);
+  }
   around_ = !content_.IsForeign() && BringsSectionEndBack(doc_, text)
                 ? TakeSectionEndBack(doc_, text)
                 : KeepPagesApart(doc_, text,

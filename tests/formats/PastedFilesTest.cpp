@@ -1558,3 +1558,32 @@ TEST(Paste, OnlyAFileOfOneParagraphJoinsTheWordsBeforeIt) {
     EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
   }
 }
+
+TEST(Paste, TheNotesOfOneTextLookAlikeWhereverItsSectionsComeFrom) {
+  const std::string here = R"({\rtf1\ftnbj\aenddoc\aftnnrlc\ftnnar\sectd\saftnnrlc\sftnnar a\par b\par})";
+  const std::string comes = R"({\rtf1\ftnbj\aendnotes\aftnnar\ftnnauc\sectd\saftnnar\sftnnauc\sftnrstpg c\par)"
+                            R"(\sect\sectd\saftnnar\sftnnauc\sftnrstpg d\par})";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitres.rtf");
+  SaveFileBytes(name, comes);
+  const std::function<void(TDoc&, TDoc&)> ways[] = {
+      [](TDoc& doc, TDoc& other) { Paste(doc, CopySelection(other)); },
+      [&](TDoc& doc, TDoc&) { Paste(doc, {.Source = TPasteData::File, .Text = name}); },
+      [](TDoc& doc, TDoc& other) { AppendDocument(doc, other); }};
+  for (const auto& bring : ways) {
+    for (const int par : {1, 2}) {
+      TDoc doc, other;
+      ASSERT_TRUE(doc.LoadBytes(here) && other.LoadBytes(comes));
+      const TSectionSettings wanted = *doc.Sections[0];
+      ASSERT_NE(wanted.FootnoteOptions, other.Sections[0]->FootnoteOptions);
+      ASSERT_NE(wanted.EndnoteOptions, other.Sections[0]->EndnoteOptions);
+      other.SelectStory();
+      doc.SetCaretAt(std::min(par, doc.GetStoryEnd(stMainText)), par == 1 ? 0 : 1);
+      bring(doc, other);
+      EXPECT_GT(doc.Sections.size(), 1u);
+      for (const auto& section : doc.Sections) {
+        EXPECT_EQ(section->FootnoteOptions, wanted.FootnoteOptions) << par;
+        EXPECT_EQ(section->EndnoteOptions, wanted.EndnoteOptions) << par;
+      }
+    }
+  }
+}
