@@ -1,6 +1,9 @@
 #include "editing/text/JoinedSections.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
+#include <string>
 
 #include "document/model/PageMeasures.h"
 #include "document/model/StateFlags.h"
@@ -12,6 +15,7 @@
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/ParagraphMoves.h"
 #include "editing/text/PartedPars.h"
+#include "editing/undo/Memory.h"
 #include "editing/undo/ValueStep.h"
 
 namespace {
@@ -228,6 +232,20 @@ void JoinTurnedPages(TDocEditing& doc, int par) {
   isSheet ? doc.JoinSections(front, behind) : doc.JoinSections(behind, front);
 }
 
+size_t HashLetters(TDocEditing& doc, const TFragment& range) {
+  const TSection& first = *doc.GetSection(range.Start.Par);
+  std::u16string letters = GetHeaderLook(doc, first.GetShownHeader(hsHeader)).Text + u'|' +
+                           GetHeaderLook(doc, first.GetShownHeader(hsFooter)).Text + u'|';
+  const int last = std::min(range.End.Par, doc.Pars.Count() - 1);
+  for (int par = range.Start.Par; par <= last; par++) {
+    const std::u16string text = doc.Pars[par]->GetText();
+    const auto from = static_cast<size_t>(par == range.Start.Par ? range.Start.Offset : 0);
+    const auto to = par == range.End.Par ? static_cast<size_t>(range.End.Offset) : text.size();
+    std::ranges::copy_if(text.substr(from, to - from), std::back_inserter(letters), [](char16_t c) { return c > u' '; });
+  }
+  return std::hash<std::u16string>()(letters);
+}
+
 TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc_(doc) {
   const auto& [start, end] = range;
   const int last = doc.GetStoryEnd(stMainText);
@@ -237,6 +255,7 @@ TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc
     going_.push_back(doc.Sections[static_cast<size_t>(i)].get());
   if (going_.empty()) return;
 
+  Remember(doc, TTextAcrossSections{HashLetters(doc, range)});
   around_.emplace(doc);
   annex_.emplace(doc, *remaining_, !std::ranges::all_of(going_, &TSection::IsAnnex));
   const TSection& first = *going_[0];

@@ -74,6 +74,12 @@ void DeleteEmptiedSectionEnd(TDocEditing& doc, int par);
 // in front of it; but a sheet between others takes theirs.
 void JoinTurnedPages(TDocEditing& doc, int par);
 
+// What a deletion has taken across the end of a section, to be known again when it comes back.
+struct TTextAcrossSections {
+  size_t Letters;
+};
+size_t HashLetters(TDocEditing& doc, const TFragment& range);  // with those of the header and footer above it
+
 class TJoinedSections {
  public:
   TJoinedSections(TDocEditing& doc, const TFragment& range);  // before the text goes

@@ -20,6 +20,7 @@
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
+#include "editing/undo/Memory.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "formats/paste/Adoption.h"
@@ -744,21 +745,15 @@ void JoinPagesInFront(TDocFiles& doc, int par) {
 bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
   const TDocPos place = doc.GetSelStartPos();
   if (content.Sections.size() == 1 || doc.GetStory(place.Par) != stMainText || IsSelectionInOneTable(doc)) return false;
-  content.UpdateSectionRanges();
-  if (doc.HasSelection()) {
-    const TSection &section = *doc.GetSection(place.Par), &first = *content.Sections.front();
-    if (EndsWithBreak(content) && FindEndThatStays(doc)) return false;
-    return doc.HasSingleSelection() && doc.Selection[0].End >= doc.GetParEndPos(section.LastPar) &&
-           doc.Pars[section.LastPar]->GetSectionBreak() && static_cast<const TSectionSettings&>(first) == section;
+  const size_t letters = HashLetters(content, content.GetMainTextRange());
+  if (!doc.HasSelection()) {
+    const auto gone = Recall<TTextAcrossSections>(doc);
+    return gone && gone->Letters == letters;
   }
-  if (!doc.CanUndo()) return false;
-  const TOperation& step = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
-  const TCompoundFragment& cut = step.SelectionBefore;
-  if (step.Kind != ukDelete) return false;
-  if (cut.Count() != 1 || cut.IsCaretOnly() || cut[0].Start.Par != place.Par) return false;
-  if (std::abs(cut[0].Start.Offset - place.Offset) > 1) return false;  // a space may have come or gone there
-  const int last = content.GetStoryEnd(stMainText), pars = cut[0].End.Par - place.Par;
-  return last == pars || last + 1 == pars;
+  if (!doc.HasSingleSelection() || HashLetters(doc, doc.Selection[0]) != letters) return false;
+  if (EndsWithBreak(content) && FindEndThatStays(doc)) return false;
+  const TSection& section = *doc.GetSection(place.Par);
+  return doc.Selection[0].End >= doc.GetParEndPos(section.LastPar) && doc.Pars[section.LastPar]->GetSectionBreak();
 }
 
 TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content) {

@@ -2,9 +2,21 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
+#include <string>
 
 #include "editing/DocEditing.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/places/ChapterPages.h"
+
+// Headers that change from chapter to chapter are not those of the text.
+static bool ShowOneHeader(TDocEditing& doc, const auto& isOwn) {
+  std::set<std::u16string> headers;
+  for (const auto& section : doc.Sections) {
+    if (isOwn(section)) headers.insert(GetHeaderLook(doc, section->GetShownHeader(hsHeader)).Text);
+  }
+  return headers.size() < 2;
+}
 
 const TSection* FindPagesInFront(TDocEditing& doc, TDocModel& chapter) {
   const TSection& last = *doc.Sections.back();
@@ -24,6 +36,7 @@ const TSection* FindPagesInFront(TDocEditing& doc, TDocModel& chapter) {
     const int first = doc.GetPageSetupSection(*section)->FirstPar;
     return isTurned || GetHighestLevel(doc, first, section->LastPar) < BodyText;
   };
+  if (!isTurned && !ShowOneHeader(doc, isOwn)) return nullptr;
   const auto fits = [&](const auto& section) { return isOwn(section) && isWide(doc, *section) == wide; };
   const auto sections = doc.Sections | std::views::reverse;
   auto found = std::ranges::find_if(sections, fits);
