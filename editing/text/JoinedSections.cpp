@@ -113,11 +113,15 @@ bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& ra
   return range.Start > start || range.End < TDocPos{other->LastPar, 0};
 }
 
-TDocPos GetStartOfWhole(const TDocModel& doc, const TSection& section) {
-  const auto isTitle = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] == BodyText; };
-  int par = section.FirstPar;
-  while (par <= section.LastPar && isTitle(par)) par++;
-  return {par <= section.LastPar ? par : section.FirstPar, 0};
+TDocPos GetStartOfWhole(TDocEditing& doc, const TSection& section) {
+  const TDocPos start{section.FirstPar, 0};
+  const auto levelOf = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel]; };
+  int chapter = section.FirstPar, next;
+  while (chapter <= section.LastPar && levelOf(chapter) == BodyText) chapter++;
+  if (chapter > section.LastPar || chapter == section.FirstPar) return start;
+  const int end = doc.GetStoryEnd(stMainText);
+  for (next = chapter + 1; next <= end && levelOf(next) > levelOf(chapter);) next++;
+  return next <= end && AreOneText(doc, section, *doc.GetSection(next)) ? start : TDocPos{chapter, 0};
 }
 
 TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use) {
@@ -182,6 +186,13 @@ TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section) {
   const auto ended = section.Index > 0 ? doc.Sections.begin() + section.Index - 1
                                        : std::find_if(doc.Sections.begin(), last, beginsPage);
   return ended == last ? sbContinuous : TBreakKind((*ended)->Format.BreakKind);
+}
+
+bool BeginsNumbersAlone(const TDocModel& doc, const TSection& section) {
+  return section.PageNumberStart >= 0 && std::ranges::none_of(doc.Sections, [&](const auto& other) {
+           return other.get() != &section && other->PageNumberStart >= 0 &&
+                  other->PageNumberFormat == section.PageNumberFormat;
+         });
 }
 
 void LeaveLastSections(TDocEditing& doc, int par) {

@@ -31,9 +31,9 @@ bool AreOneText(TDocEditing& doc, const TSection& section, const TSection& other
 // where that stood before them. Null: it begins for itself.
 const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section);
 
-// What is copied from here on is all of the section. The line above its first chapter stays when chapters are
-// taken out.
-TDocPos GetStartOfWhole(const TDocModel& doc, const TSection& section);
+// What is copied from here on is all of the section. The line above its only chapter stays when that is taken out; one
+// above several is the title of their text.
+TDocPos GetStartOfWhole(TDocEditing& doc, const TSection& section);
 
 // On the last paragraph of a section that ends there only because other pages have come into its text, or were copied
 // with it into the clip notes; on an empty one that was added for what came, behind a table or in the place of a page
@@ -55,6 +55,10 @@ class TTextAroundOthers {
 // How a section begins. The top of the text does so like the first section that begins a page; without one, all is text
 // on the same pages.
 TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section);
+
+// Whether no other section begins with a number of its own. Pages that are counted in another way, such as "iv" in front
+// of the text, are no others.
+bool BeginsNumbersAlone(const TDocModel& doc, const TSection& section);
 
 // The text from a paragraph on is about to go. The last sections, whose breaks stand in front of them, go along; behind
 // columns the break stays.

@@ -266,10 +266,10 @@ bool FindsOtherPages(TDocEditing& doc, const TParBlock& pars, int before, bool e
 // What has come to the beginning of a section, in front of so many paragraphs, becomes one like it. A first number or a
 // title page that no other section has belongs to the place, headers of its own to the section.
 void PartFromSection(TDocEditing& doc, TSection& section, int count, TBreakKind kind, const TSection& home) {
-  const auto isOnly = [&](const auto& has) { return std::ranges::count_if(doc.Sections, has) == 1; };
+  const auto hasTitle = [](const auto& other) { return other->PageSetup.TitlePage == 1; };
   TSectionSettings settings = section;
-  if (isOnly([](const auto& other) { return other->PageNumberStart >= 0; })) settings.PageNumberStart = -1;
-  if (isOnly([](const auto& other) { return other->PageSetup.TitlePage == 1; })) settings.PageSetup.TitlePage = 0;
+  if (BeginsNumbersAlone(doc, section)) settings.PageNumberStart = -1;
+  if (std::ranges::count_if(doc.Sections, hasTitle) == 1) settings.PageSetup.TitlePage = 0;
   TShownHeaders shown = GetShownHeaders(doc);
   const TDocEditing::THeaderFooters own = section.HeaderFooters;
   TSeam seam{};

@@ -362,17 +362,19 @@ void ShareBeginning(TDocFiles& doc, TDoc& content, const TComing& coming, TSecti
                     TPagesAround& around) {
   TSection& first = *content.Sections.front();
   TSectionSettings settings = here, none;
-  const auto share = [&](const auto& valueOf, int32_t only) {
+  const auto share = [&](const auto& valueOf, int32_t only, bool isOnlyHere) {
     const auto has = [&](TSectionSettings& section) { return valueOf(section) != valueOf(none); };
     for (const auto& section : content.Sections) {
       if (coming.Brings(*section) && coming.Whole.at(section.get()) & only) valueOf(*section) = valueOf(none);
     }
-    const auto count = std::ranges::count_if(doc.Sections, [&](const auto& section) { return has(*section); });
-    if (!comesBefore || count != 1 || !has(settings) || (coming.Brings(first) && has(first))) return;
+    if (!comesBefore || !isOnlyHere || (coming.Brings(first) && has(first))) return;
     valueOf(first) = std::exchange(valueOf(settings), valueOf(none));
   };
-  share([](TSectionSettings& section) -> int32_t& { return section.PageSetup.TitlePage; }, csOnlyTitle);
-  share([](TSectionSettings& section) -> int32_t& { return section.PageNumberStart; }, csOnlyNumber);
+  const auto hasTitle = [](const auto& section) { return section->PageSetup.TitlePage == 1; };
+  share([](TSectionSettings& section) -> int32_t& { return section.PageSetup.TitlePage; }, csOnlyTitle,
+        here.PageSetup.TitlePage == 1 && std::ranges::count_if(doc.Sections, hasTitle) == 1);
+  share([](TSectionSettings& section) -> int32_t& { return section.PageNumberStart; }, csOnlyNumber,
+        BeginsNumbersAlone(doc, here));
   if (settings.PageSetup.TitlePage != here.PageSetup.TitlePage) {
     TDocEditing::THeaderFooters &shown = around.Headers[&first], &shownHere = around.Headers[&here];
     for (const auto& [usual, even, title] : HeadersAndFooters) {

@@ -86,13 +86,13 @@ int32_t TRtfWriter::DescribeCopied(const TSection& section) const {
   if (!BringsPages(section) || (inNotes && isOwn)) return csPart;
   const int32_t beginning = FindSectionBeginning(doc_, section);
   if (!IsWhole(section)) return beginning | csOnlyTitle | csOnlyNumber | csIsText;
-  const auto isOnly = [&](const auto& has) {
-    return !inNotes && has(section) &&
-           std::ranges::count_if(doc_.Sections, [&](const auto& each) { return has(*each); }) == 1 &&
-           !std::ranges::all_of(doc_.Sections, [&](const auto& each) { return IsWhole(*each); });
+  const auto isPart = [&] {
+    return !inNotes && !std::ranges::all_of(doc_.Sections, [&](const auto& each) { return IsWhole(*each); });
   };
-  const bool onlyTitle = isOnly([](const TSection& each) { return each.PageSetup.TitlePage == 1; });
-  const bool onlyNumber = isOnly([](const TSection& each) { return each.PageNumberStart >= 0; });
+  const auto hasTitle = [](const auto& each) { return each->PageSetup.TitlePage == 1; };
+  const bool onlyTitle =
+      section.PageSetup.TitlePage == 1 && std::ranges::count_if(doc_.Sections, hasTitle) == 1 && isPart();
+  const bool onlyNumber = BeginsNumbersAlone(doc_, section) && isPart();
   return beginning | (onlyTitle ? csOnlyTitle : 0) | (onlyNumber ? csOnlyNumber : 0) |
          (FindTextBeforeSheet(doc_, section) ? csIsText : 0);
 }
