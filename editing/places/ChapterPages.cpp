@@ -199,9 +199,13 @@ bool BeginsSectionAsChapter(TDocEditing& doc, int par) {
     return false;
   };
   if (level == BodyText || FindTextBeforeSheet(doc, *doc.GetSection(par))) return false;
-  const int last = doc.GetSection(par)->LastPar;
   if (par > 0 && holdsChapter(doc.GetSection(par - 1)->FirstPar, par - 1)) return true;
-  return !holdsChapter(par + 1, last) && (par > 0 || holdsChapter(last + 1, last + 1));
+  const TSection* last = doc.GetSection(par);  // perhaps the title above the columns of a chapter
+  while (last->Format.BreakKind == sbContinuous && last != doc.Sections.back().get())
+    last = doc.Sections[static_cast<size_t>(last->Index) + 1].get();
+  const int next = last->LastPar + 1;
+  return !holdsChapter(par + 1, next - 1) &&
+         (par > 0 || (next <= doc.GetStoryEnd(stMainText) && holdsChapter(next, next)));
 }
 
 int CountChapters(const TDocEditing& doc, const TSection& section, int32_t level) {

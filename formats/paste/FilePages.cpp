@@ -145,6 +145,8 @@ struct TComing {
   bool KeepsColumns = false;                          // those of the text were made for a part of it
   bool IsNextChapter = false;                         // behind one that ends with columns of its own
   bool ForNotes = false;                              // the clip notes hand on the pages of the text as well
+  const TSection* Model = nullptr;                    // like which the text becomes a section
+  bool KeepsHeaders = false;                          // a chapter of its own among others that each have theirs
   bool Brings(const TSection& section) const { return Whole.contains(&section); }
   bool HasPages() const { return !Whole.empty(); }
   TBreakKind GetBeginning(const TSection& section) const { return TBreakKind(Whole.at(&section) & csBreakKind); }
@@ -233,11 +235,46 @@ const TSection& FindPartWithPagesOf(TDocFiles& doc, int par, const TSection& own
   return before;
 }
 
+// Chapters have different headers here, or footers.
+bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
+  TShownHeaders shown = GetShownHeaders(doc);
+  return std::ranges::any_of(std::array{hsHeader, hsFooter}, [&](THeaderSlot slot) {
+    const TField* header = shown[&chapter][slot];
+    return header && !IsCommonHeader(doc, header, slot, shown);
+  });
+}
+
+// The section with which the last chapter begins, if a chapter of its level comes behind it and all of these begin one.
+const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
+  const int32_t level = content.Pars[0]->Format[ppOutlineLevel];
+  const int end = doc.GetStoryEnd(stMainText);
+  if (doc.StateFlags[sfClipNotesDoc] || doc.HasSelection() || level == BodyText ||
+      doc.Caret != TDocPos{end, doc.GetParLength(end) - 1})
+    return nullptr;
+  const TSection* last = nullptr;
+  int chapters = 0;
+  for (int par = 0; par <= end; par++) {
+    if (doc.Pars[par]->Format[ppOutlineLevel] > level) continue;
+    last = doc.GetSection(par);
+    if (doc.Pars[par]->Format[ppOutlineLevel] < level || (chapters++ > 0 && last->FirstPar != par)) return nullptr;
+  }
+  return chapters > 1 && HasHeadersOfItsOwn(doc, *last) ? last : nullptr;
+}
+
+// Behind the last line of a section, a chapter like that with which the next one begins comes in front of it.
+void LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
+  const int par = doc.Caret.Par, level = content.Pars[0]->Format[ppOutlineLevel];
+  const bool isBehind = !doc.HasSelection() && doc.Pars[par]->GetSectionBreak() && par < doc.GetStoryEnd(stMainText) &&
+                        doc.Caret.Offset > 0 && doc.Caret.Offset == doc.GetParLength(par) - 1;
+  if (isBehind && level < BodyText && doc.Pars[par + 1]->Format[ppOutlineLevel] == level) doc.Caret = {par + 1, 0};
+}
+
 // A chapter that comes between sections becomes one, like that in front of which it comes, or like the one before if it
 // had its pages. Where that holds several chapters, it goes on there, also when only the headers tell the two apart. So
 // does one that stands under the chapter before. Several that follow a sheet are one text, also for it. One that moves
 // within its section stays there.
 TModel FindModel(TDocFiles& doc, const TDoc& content, uint32_t oldSection) {
+  if (const TSection* last = FindChapterAtEnd(doc, content)) return {last};
   const TDocPos place = doc.GetSelStartPos();
   const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
   const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
@@ -327,6 +364,19 @@ void TakeColumnsOf(TSection& section, const TSection& other) {
   const int32_t kind = section.Format.BreakKind;
   section.Format = other.Format;
   section.Format.BreakKind = kind;
+}
+
+// The longest of the sections in which a chapter goes on on its pages: its title may stand above columns.
+const TSection& FindMainPart(const TDocFiles& doc, const TSection& chapter) {
+  const auto length = [](const TSection& section) { return section.LastPar - section.FirstPar; };
+  const TSection* main = &chapter;
+  for (auto i = static_cast<size_t>(chapter.Index); i + 1 < doc.Sections.size(); i++) {
+    const TSection& next = *doc.Sections[i + 1];
+    if (doc.Sections[i]->Format.BreakKind != sbContinuous || next.FirstPar > next.LastPar) break;
+    if (GetHighestLevel(doc, next.FirstPar, next.LastPar) < BodyText) break;
+    if (length(next) > length(*main)) main = &next;
+  }
+  return *main;
 }
 
 // Text takes the columns of the place, unless they were made for a part of it.
@@ -429,18 +479,20 @@ TDocEditing::THeaderFooters FindHeadersToShow(TDocFiles& doc, const TSection& ow
 // shows those of the place.
 void GiveLooks(TDocFiles& doc, TDoc& content, const TComing& coming, const TSection& here, const TPageSetup& pages,
                const TSection& ownPages, TPagesAround& around) {
-  if (!coming.ForNotes) TakePages(content, coming, here, pages);
-  const TDocEditing::THeaderFooters shownHere = around.Headers[doc.GetPageSetupSection(here)];
+  const TSection& model = coming.Model ? *coming.Model : here;
+  if (!coming.ForNotes) TakePages(content, coming, model, pages);
+  const TDocEditing::THeaderFooters shownHere = around.Headers[doc.GetPageSetupSection(model)];
   const TDocEditing::THeaderFooters shownByOwn =
-      FindHeadersToShow(doc, *doc.GetPageSetupSection(ownPages), *doc.GetPageSetupSection(here), around.Headers);
+      FindHeadersToShow(doc, *doc.GetPageSetupSection(ownPages), *doc.GetPageSetupSection(model), around.Headers);
   content.UpdateSectionRanges();
   TShownHeaders brought = GetShownHeaders(content);
-  for (auto& shown : brought) FillUp(shown.second, shownByOwn);
+  for (auto& shown : brought) FillUp(shown.second, coming.KeepsHeaders ? shownHere : shownByOwn);
   ForgetSameHeaders(doc, content, around.Headers, brought);
   for (const auto& section : content.Sections) {
     const bool isEnd = around.EndsAsContent && section == content.Sections.back();
-    const bool brings = coming.ForNotes || coming.Brings(*section);
-    around.Headers[isEnd ? &here : section.get()] = brings ? brought[section.get()] : shownHere;
+    const bool brings = coming.ForNotes || coming.Brings(*section) || coming.KeepsHeaders;
+    TDocEditing::THeaderFooters& shown = around.Headers[isEnd ? &here : section.get()];
+    shown = brings ? brought[section.get()] : shownHere;
     if (!brings) section->HeaderFooters = {};
   }
 }
@@ -568,11 +620,10 @@ static const TSection* FindTextInFront(const TDoc& content, const TComing& comin
 // Sections come in, with other text in front or behind, or text that becomes one like its model. It begins as the one
 // in front of which it stands.
 static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming, const TPageSetup& pages,
-                                  const TSection& ownPages, bool replacesEnd, const TSection* model) {
+                                  const TSection& ownPages, bool replacesEnd) {
   const TPlace place = FindPlace(doc, true);
   TSection &here = *place.Here, &first = *content.Sections.front();
-  if (!model) model = &here;
-  TakeColumns(content, coming, *model);
+  TakeColumns(content, coming, coming.Model ? FindMainPart(doc, *coming.Model) : here);
   const bool inNotes = doc.StateFlags[sfClipNotesDoc];
   TBreakKind beginning = FindSectionBeginning(doc, here);
   if (beginning == sbContinuous) beginning = sbNextPage;
@@ -588,7 +639,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   around.GoesOn = goesOn && place.HasTextBefore;
   if (around.GoesOn) around.Parts.insert(FindTextInFront(content, coming));
   around.EndsForPlace = endsAlone && place.HasTextBefore && coming.HasPages() && !coming.EndsWithText;
-  around.EndsAsContent = (place.EndsText || replacesEnd) && coming.HasPages() && coming.EndsWithText == inNotes;
+  around.EndsAsContent =
+      coming.HasPages() ? (place.EndsText || replacesEnd) && coming.EndsWithText == inNotes : place.EndsText;
   if (around.EndsAsContent) {
     OpenEnd(content, coming);
     content.Sections.back()->Format.BreakKind = here.Format.BreakKind;
@@ -602,8 +654,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
     if (!EndsWithBreak(content) && !runsOn) CloseEnd(content, coming, next);
     content.Sections.end()[-2]->Format.BreakKind = next;
   }
-  GiveLooks(doc, content, coming, *model, pages, ownPages, around);
-  if (around.EndsAsContent && place.HasTextBefore && !inNotes) {  // see FindPagesInFront
+  GiveLooks(doc, content, coming, here, pages, ownPages, around);
+  if (around.EndsAsContent && place.HasTextBefore && !inNotes && !coming.Model) {  // see FindPagesInFront
     for (const auto& section : content.Sections) section->IsAnnex = coming.Brings(*section);
     CommitValue(doc, here.IsAnnex, true, [&doc] { doc.InvalidateFromPar(0); });
   }
@@ -612,7 +664,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
         coming.Brings(*section) || GetHighestLevel(content, section->FirstPar, section->LastPar) < BodyText;
     if (isChapter && !around.Parts.contains(section.get())) around.Newcomers.insert(section.get());
   }
-  if (model != &here) content.Sections.front()->PageNumberStart = here.PageNumberStart;
+  if (coming.Model && coming.Model != &here) content.Sections.front()->PageNumberStart = here.PageNumberStart;
   ShareBeginning(doc, content, coming, here, !place.HasTextBefore, around);
   if (!beginsPages) LoseBeginning(doc, here, pages);
   return around;
@@ -656,10 +708,12 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (isLetterhead) GoOnLetterhead(doc, content);
   const bool beginsWithText = !isFile && !origin.Whole.contains(content.Sections.front().get()) &&
                               (HasOneKindOfPages(content) || !origin.IsForeign);
-  if (const TSection* front = beginsWithText ? FindPagesInFront(doc, content) : nullptr) GoOnLike(doc, *front);
+  const TSection* front = beginsWithText ? FindPagesInFront(doc, content) : nullptr;
+  if (front) GoOnLike(doc, *front);
   for (const auto& section : content.Sections) section->IsAnnex = false;  // it has said where the text was
+  LeaveSectionBefore(doc, content);
   const int place = doc.GetSelStartPos().Par;
-  TModel model = FindModel(doc, content, origin.Section);
+  TModel model = front ? TModel() : FindModel(doc, content, origin.Section);
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
   const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;
@@ -679,6 +733,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const bool onlyHoldsSheets = coming.BeginsWithText && coming.EndsWithText;
   if (coming.HasPages() && !(model.GoesOn && onlyHoldsSheets)) model = {};
   const bool becomesSection = model.Section && !model.GoesOn;
+  if (becomesSection) coming.Model = model.Section;
+  coming.KeepsHeaders = becomesSection && HasHeadersOfItsOwn(doc, *model.Section);
   // A file has none: it is at home where it comes.
   const TSection* home = becomesSection && !isFile ? &FindHome(doc, content, *model.Section) : nullptr;
   TPageSetup pages = model.Section ? doc.GetPageSetupSection(*model.Section)->PageSetup : here.PageSetup;
@@ -720,7 +776,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const TPictureColumns pictures = GetPictureColumns(content, 0, content.GetStoryEnd(stMainText));
   const TCarriedPictures onPictures(content);
   TPagesAround around = coming.HasPages() || becomesSection
-                            ? BringSections(doc, content, coming, pages, ownPages, replacesEnd, model.Section)
+                            ? BringSections(doc, content, coming, pages, ownPages, replacesEnd)
                             : BringText(doc, content, coming, pages, isFile || content.HoldsLastSection);
   if (home) {
     for (const auto& section : content.Sections) BecomeGuest(doc, *section, *home);
@@ -747,15 +803,17 @@ void JoinPagesInFront(TDocFiles& doc, int par) {
 bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
   const TDocPos place = doc.GetSelStartPos();
   if (content.Sections.size() == 1 || doc.GetStory(place.Par) != stMainText || IsSelectionInOneTable(doc)) return false;
+  if (doc.StateFlags[sfClipNotesDoc]) return false;  // whose own pages are nobody's
   const size_t letters = HashLetters(content, content.GetMainTextRange());
   if (!doc.HasSelection()) {
     const auto gone = Recall<TTextAcrossSections>(doc);
-    return gone && gone->Letters == letters;
+    return gone && gone->Letters == letters && doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Kind == ukDelete;
   }
   if (!doc.HasSingleSelection() || HashLetters(doc, doc.Selection[0]) != letters) return false;
   if (EndsWithBreak(content) && FindEndThatStays(doc)) return false;
-  const TSection& section = *doc.GetSection(place.Par);
-  return doc.Selection[0].End >= doc.GetParEndPos(section.LastPar) && doc.Pars[section.LastPar]->GetSectionBreak();
+  const TSection &section = *doc.GetSection(place.Par), &first = *content.Sections.front();
+  return doc.Selection[0].End >= doc.GetParEndPos(section.LastPar) && doc.Pars[section.LastPar]->GetSectionBreak() &&
+         static_cast<const TSectionSettings&>(first) == section;
 }
 
 TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content) {

@@ -720,6 +720,77 @@ TEST(Paste, TheSectionsAtTheTopOfATextBringTheirPages) {
   }
 }
 
+// Letters with a title above two columns, each with its header; another author's has its columns from the top on.
+TEST(Paste, AWholeLetterKeepsItsHeaderWhereEachHasOne) {
+  const auto header = [](char name) { return std::string("{\\header ") + name + "\\par}"; };
+  std::string letters = "{\\rtf1";
+  for (const char name : {'A', 'B'}) {
+    letters += (name == 'A' ? "" : "\\sect") + ("\\sectd" + header(name)) + "\\pard\\outlinelevel0 " + name +
+               "\\sect\\sectd\\sbknone\\cols2\\pard x\\par y";
+  }
+  const std::string title = "{\\rtf1" + header('C') + "\\outlinelevel0 C\\sect\\sectd\\sbknone\\cols2\\pard x\\par}",
+                    columns = "{\\rtf1\\cols2" + header('C') + "\\outlinelevel0 C\\par\\pard x\\par}";
+  for (const auto& [place, result] : {std::pair{TDocPos{0, 0}, "CC AA BB "},
+                                      {{2, 1}, "AA CC BB "},  // behind the last line of A
+                                      {{3, 0}, "AA CC BB "},
+                                      {{5, 1}, "AA BB CC "}}) {
+    for (const std::string& letter : {title, columns}) {
+      TDoc source, doc;
+      ASSERT_TRUE(source.LoadBytes(letter) && doc.LoadBytes(letters + "\\par}"));
+      source.SelectStory();
+      doc.SetCaretAt(place.Par, place.Offset);
+      ASSERT_TRUE(Paste(doc, CopySelection(source)));
+      std::u16string shown;
+      doc.UpdateSectionRanges();
+      for (const THeading& heading : ListHeadings(doc)) {
+        const TSection& section = *doc.GetSection(heading.Par);
+        EXPECT_EQ(section.FirstPar, heading.Par);
+        EXPECT_EQ(doc.GetSection(heading.Par + 1)->Format.ColumnCount, 2);
+        shown += doc.Pars[heading.Par]->GetText().substr(0, 1) +
+                 GetHeaderLook(doc, section.GetShownHeader(hsHeader)).Text + u" ";
+      }
+      EXPECT_EQ(WideToUtf8(shown), result);
+    }
+  }
+}
+
+// With a wide table in it; the report has pages like those of the minutes, but another header.
+TEST(Paste, ACorrectedDecisionLeavesTheReportItsHeader) {
+  const std::string sheet = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\sect\sectd v\par\outlinelevel0 c\par})";
+  TDoc minutes;
+  ASSERT_TRUE(minutes.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header mars\par}\outlinelevel0 a\par b\par\pard t)" +
+                                sheet));
+  for (const bool first : {true, false}) {  // deleted, or pasted over
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header livre\par}\outlinelevel0 a\par b\par\pard t)" + sheet));
+    const TFragment decision{{1, 0}, {5, 0}};
+    minutes.Select(decision);
+    doc.Select(decision);
+    if (first) doc.Do.DeleteText(decision, dfNone);
+    ASSERT_TRUE(Paste(doc, CopySelection(minutes)));
+    EXPECT_EQ(Outline(doc), "a¶b¶t§w§v¶c¶");
+    EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(0)->GetShownHeader(hsHeader)).Text, u"livre");
+  }
+}
+
+// The contents are numbered i, ii; the text begins with 1.
+TEST(Paste, TheFirstChapterBeginsWithTheNumberOfItsPlaceWhateverStandsInFront) {
+  for (const auto& [chapter, place] : {std::pair{TFragment{{2, 0}, {3, 0}}, 1}, {{{1, 0}, {2, 0}}, 3}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd\pgnrestart\pgnstarts1\pgnlcrm i\sect\sectd\pgnrestart\pgnstarts1)"
+                              R"({\header A\par}\outlinelevel0 a\sect\sectd{\header B\par}\outlinelevel0 b)"
+                              R"(\sect\sectd{\header C\par}\outlinelevel0 c\par})"));
+    doc.Select(chapter);
+    CopySelectionTo(doc, {place, 0}, true);
+    EXPECT_EQ(Outline(doc), "i§b§a§c¶");
+    doc.UpdateSectionRanges();
+    std::string numbers;
+    for (const auto& section : doc.Sections) numbers += section->PageNumberStart < 0 ? "-" : "1";
+    EXPECT_EQ(numbers, "11--");
+  }
+}
+
 TEST(Paste, AWideSheetWithoutHeadersLeavesTheSectionBehindItsOwn) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "mur.rtf");
   SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape x\par})");
@@ -1205,6 +1276,19 @@ TEST(Paste, ChaptersBringTheirPagesWithoutTheTitleAboveThem) {
   ASSERT_TRUE(Paste(target, CopySelection(source)));
   ASSERT_EQ(Outline(target), "x§a¶b¶");
   EXPECT_EQ(target.GetSection(1)->PageSetup.Width, 11906);
+}
+
+TEST(Paste, ChaptersWithoutTheTitleOfTheirTextAreAPartOfIt) {
+  TDoc source, target;
+  ASSERT_TRUE(
+      source.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header mars\par}titre\par\outlinelevel0 a\par\pard b)"
+                       R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\sect\sectd v\par\outlinelevel0 c\par})"));
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw11906\paperh16838 x\par\par})"));
+  source.Select({{1, 0}, {5, 1}});
+  target.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(target, CopySelection(source)));
+  EXPECT_EQ(Outline(target), "x¶a¶b§w§v¶c¶");
+  for (const int par : {0, 1, 4}) EXPECT_TRUE(ShowsNone(target, *target.GetSection(par), false)) << par;
 }
 
 // One chapter with a header of its own after the other, and one that has none.
