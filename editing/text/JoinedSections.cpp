@@ -252,7 +252,8 @@ size_t HashLetters(TDocEditing& doc, const TFragment& range) {
     const std::u16string text = doc.Pars[par]->GetText();
     const auto from = static_cast<size_t>(par == range.Start.Par ? range.Start.Offset : 0);
     const auto to = par == range.End.Par ? static_cast<size_t>(range.End.Offset) : text.size();
-    std::ranges::copy_if(text.substr(from, to - from), std::back_inserter(letters), [](char16_t c) { return c > u' '; });
+    std::ranges::copy_if(text.substr(from, to - from), std::back_inserter(letters),
+                         [](char16_t c) { return c > u' '; });
   }
   return std::hash<std::u16string>()(letters);
 }

@@ -56,8 +56,8 @@ class TTextAroundOthers {
 // on the same pages.
 TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section);
 
-// Whether no other section begins with a number of its own. Pages that are counted in another way, such as "iv" in front
-// of the text, are no others.
+// Whether no other section begins with a number of its own. Pages that are counted in another way, such as "iv" in
+// front of the text, are no others.
 bool BeginsNumbersAlone(const TDocModel& doc, const TSection& section);
 
 // The text from a paragraph on is about to go. The last sections, whose breaks stand in front of them, go along; behind
