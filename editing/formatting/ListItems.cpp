@@ -37,6 +37,25 @@ bool ShowsNumbers(const TParFormat& item) {
 
 bool HasWords(const TListLevel& numbers) { return std::ranges::any_of(numbers.NumberText, IsCharAlphaW); }
 
+bool SaysItsNumber(std::u16string_view title) {
+  constexpr std::u16string_view blanks = u" \xA0", roman = u"IVXLC", digits = u"0123456789.-";
+  const auto take = [&title](std::u16string_view chars) {
+    const std::u16string_view taken = title.substr(0, title.find_first_not_of(chars));
+    title.remove_prefix(taken.size());
+    return taken;
+  };
+  const auto word = static_cast<size_t>(std::ranges::find_if_not(title, IsCharAlphaW) - title.begin());
+  const bool isRoman = word > 0 && std::min(title.find_first_not_of(roman), title.size()) == word;
+  const bool hasWord = word > 0 && !isRoman;
+  if (hasWord) title.remove_prefix(word);
+  if (hasWord && take(blanks).empty()) return false;
+  const std::u16string_view number = take(isRoman ? roman : digits);
+  const bool hasParts = number.find_first_of(u".-") != number.npos;
+  if (number.empty() || (number.size() == 4 && !hasParts && !isRoman)) return false;  // a year
+  take(blanks);
+  return (hasParts && !hasWord) || title.find_first_of(u".):–—-") == 0;
+}
+
 bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
   std::u16string text = list.Level(level).NumberText;
   std::ranges::replace(text, static_cast<char16_t>(level), static_cast<char16_t>(otherLevel));

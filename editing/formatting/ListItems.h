@@ -22,6 +22,8 @@ bool ShowsNumbers(const TAutoList& list, int level);
 bool ShowsNumbers(const TParFormat& item);
 bool StyleShowsNumbers(const TPar& par);
 bool HasWords(const TListLevel& numbers);  // such as "Article 3"
+// Whether somebody has typed a number in front of a title, as in "2.1 Prix", "IV – Prix" or "Lot 3 : Prix".
+bool SaysItsNumber(std::u16string_view title);
 // Whether the numbers of two levels say the same, such as the (a) of a list and that of a contract's clauses.
 bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel);
 TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars);

@@ -34,6 +34,30 @@ TEST(Paste, HeadingsCountWithTheOthersWhateverTheirNumbersSaid) {
   }
 }
 
+TEST(Paste, ATitleWithATypedNumberGetsNoOther) {
+  const std::string styles =
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
+  for (const auto& [title, hasNumber] : {std::pair("2.1 Prix", false),
+                                         {"IV \\endash  Prix", false},
+                                         {"D\\'e9cision 2026-09 \\endash  Prix", false},
+                                         {"Lot 3 : Prix", false},
+                                         {"3) Prix", false},
+                                         {"Prix", true},
+                                         {"Budget 2026 : prix", true},
+                                         {"3 \\'e9coles", true},
+                                         {"Civil et p\\'e9nal", true}}) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes(std::string(R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}}\s1 )") +
+                                 title + "\\par\\pard x\\par}"));
+    ASSERT_TRUE(doc.LoadBytes(styles + R"(\s1\ls1 a\par\s1\ls1 b\par\pard x\par})"));
+    source.Select({{0, 0}, {1, 0}});
+    doc.SetCaretAt(2, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(doc.Pars[2]->GetList() != nullptr, hasNumber) << title;
+  }
+}
+
 TEST(Paste, WhatTheTextOfItemsReplacesComesBack) {
   for (const std::string between : {"\\sect\\sbknone ", "\\par\\trowd\\cellx900\\pard\\intbl a\\cell\\row\\pard "}) {
     TDoc doc;
