@@ -55,6 +55,7 @@ class TReader : public TItemHabits {
   bool HasGivenWay(const TRow& row, int par) const;
   bool BeginAnew(const TRow& row, int par) const;
   bool BeganAnew(const TRow& row, int par) const;
+  bool RanOnThere(const TRow& row, int par) const;
   bool BeginsHere(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
   bool CameAlong(const TRow& row, int par) const;
@@ -150,6 +151,16 @@ bool TReader::BeganAnew(const TRow& row, int par) const {
   const int behind = BeginsBehind(look);
   return behind < 0 || behind >= (hasHeading ? HeadingThatCame(par) : paText) ||
          (!hasHeading && MostlyBeginBehindText(look));
+}
+
+// Whether an item went on with another one in the text that came: no outer item stands between them, also none that
+// left their list here.
+bool TReader::RanOnThere(const TRow& row, int par) const {
+  const TAutoList* own = CameWith(par);
+  return std::ranges::none_of(std::views::iota(row.Last + 1, par), [&](int between) {
+    const TAutoList* list = CameWith(between);
+    return list && list != own && list->Id == own->Id;
+  });
 }
 
 // Whether an item begins anew as others here do, though it went on where it was copied.
@@ -421,7 +432,8 @@ TPlaceInList TReader::Find(int par) {
   const bool staysBelow = mayStay && outer && Strand(par) == snHeadings && outer->Level == levels_[Index(outer->Last)];
   if (staysBelow || (mayStay && GoesOnBelow(par, *left)))
     place = {left, level};
-  else if (went != went_.end() && !(level == 0 ? BeginsHere(went->second, par) : HasEnded(went->second, par)))
+  else if (went != went_.end() &&
+           !(!outer && RanOnThere(went->second, par) ? BeginsHere(went->second, par) : HasEnded(went->second, par)))
     place = went->second;
   else if (const TRow* row = FindRow(par))
     place = *row;

@@ -390,6 +390,16 @@ TEST(Numbers, OfClausesGoOnWithThoseOfTheHeadingsOnTheirLevel) {
   }
 }
 
+TEST(Numbers, OfClausesRunOnPastHeadingsWithoutAlsoWhenTheirChapterStaysBehind) {
+  for (const std::string_view byHand : {"", "HC"}) {
+    TDoc contract, doc;
+    ASSERT_TRUE(contract.LoadBytes(WriteStyled("HC/S", "HSCCSCHC", byHand)));
+    contract.Select({{1, 0}, {6, 0}});
+    ASSERT_TRUE(Paste(doc, CopySelection(contract)));
+    EXPECT_EQ(NumbersOf(doc), "1.1)1.2)1.3)") << byHand;
+  }
+}
+
 TEST(Numbers, AreNotGivenToACopyOfAnIntroductionWithout) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(Write("HCCt")));
