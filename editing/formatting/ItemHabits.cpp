@@ -278,8 +278,16 @@ void TItemHabits::FindTextsApart() {
       (isText && isWhole ? apart_ : joining).insert(own);
     }
   }
+  std::map<const TAutoList*, int> outermost;  // levels that came
   for (int par = first_; par <= last_; par++) {
-    if (CameWith(par) && Strand(par) == snHeadings) joining.insert(CameWith(par));
+    const TAutoList* own = CameWith(par);
+    if (!own) continue;
+    if (Strand(par) == snHeadings) joining.insert(own);
+    int& level = outermost.try_emplace(own, levels_[Index(par)]).first->second;
+    level = std::min(level, levels_[Index(par)]);
+  }
+  for (const auto& [list, level] : outermost) {  // a "1.1" without its chapter is one of the chapter here
+    if (std::ranges::any_of(list->Level(level).NumberText, [&](char16_t c) { return c < level; })) joining.insert(list);
   }
   std::erase_if(apart_, [&](const TAutoList* list) { return joining.contains(list); });
 }

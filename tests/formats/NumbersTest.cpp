@@ -400,6 +400,14 @@ TEST(Numbers, OfClausesRunOnPastHeadingsWithoutAlsoWhenTheirChapterStaysBehind) 
   }
 }
 
+TEST(Numbers, OfClausesWithoutTheirChapterGoOnInTheOneToWhichTheyCome) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(WriteStyled("HC/S", "HSCCSCt", "HC")));
+  doc.SetCaretAt(6, 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled("HC/S", "SCCSC", "HC"))));
+  EXPECT_EQ(NumbersOf(doc), "1.1.1)1.2)1.3)1.4)1.5)1.6)");
+}
+
 TEST(Numbers, AreNotGivenToACopyOfAnIntroductionWithout) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(Write("HCCt")));
