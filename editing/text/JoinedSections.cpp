@@ -253,7 +253,7 @@ size_t HashLetters(TDocEditing& doc, const TFragment& range) {
     const auto from = static_cast<size_t>(par == range.Start.Par ? range.Start.Offset : 0);
     const auto to = par == range.End.Par ? static_cast<size_t>(range.End.Offset) : text.size();
     std::ranges::copy_if(text.substr(from, to - from), std::back_inserter(letters),
-                         [](char16_t c) { return c > u' '; });
+                         [](char16_t c) { return c > u' ' || c == scSectionBreak; });
   }
   return std::hash<std::u16string>()(letters);
 }

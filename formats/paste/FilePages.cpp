@@ -605,8 +605,9 @@ static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& comi
 static const TSection* FindEndThatStays(TDocFiles& doc) {
   if (!doc.HasSingleSelection()) return nullptr;
   const int last = doc.GetStoryEnd(stMainText);
-  const TDocPos end = std::min(WithoutSectionEnd(doc, doc.Selection[0], TRangeUse::Deleted).End,
-                               TDocPos{last, doc.GetParLength(last) - 1});
+  const TFragment range = WithEndOfWholeSection(doc, doc.Selection[0]);
+  const TDocPos end =
+      std::min(WithoutSectionEnd(doc, range, TRangeUse::Deleted).End, TDocPos{last, doc.GetParLength(last) - 1});
   const TSection* section = doc.GetSection(end.Par);
   return end == TDocPos{section->LastPar, doc.GetParLength(end.Par) - 1} ? section : nullptr;
 }
@@ -809,7 +810,8 @@ bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
     const auto gone = Recall<TTextAcrossSections>(doc);
     return gone && gone->Letters == letters && doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Kind == ukDelete;
   }
-  if (!doc.HasSingleSelection() || HashLetters(doc, doc.Selection[0]) != letters) return false;
+  if (!doc.HasSingleSelection() || HashLetters(doc, WithEndOfWholeSection(doc, doc.Selection[0])) != letters)
+    return false;
   if (EndsWithBreak(content) && FindEndThatStays(doc)) return false;
   const TSection &section = *doc.GetSection(place.Par), &first = *content.Sections.front();
   return doc.Selection[0].End >= doc.GetParEndPos(section.LastPar) && doc.Pars[section.LastPar]->GetSectionBreak() &&
