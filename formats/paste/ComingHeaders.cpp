@@ -83,3 +83,16 @@ bool ShareName(TDoc& content, const TSection& a, const TSection& b) {
   return words.empty() || others.empty() || std::ranges::count(words, others[0]) ||
          std::ranges::count(others, words[0]);
 }
+
+bool NamesChapter(TDocEditing& doc, const TField* header, const TSection& section) {
+  int par = section.FirstPar;
+  while (par <= section.LastPar && doc.Pars[par]->Format[ppOutlineLevel] == BodyText) par++;
+  if (par > section.LastPar) return false;
+  const std::u16string text = LowerCaseW(GetHeaderLook(doc, header).Text);
+  std::u16string title = LowerCaseW(doc.Pars[par]->GetText());
+  std::erase_if(title, [](char16_t c) { return c < u' '; });
+  TrimSpacesW(title);
+  const auto isLetter = [&](size_t at) { return at < text.size() && IsCharAlphaW(text[at]); };
+  const size_t at = title.empty() ? text.npos : text.find(title);
+  return at != text.npos && (at == 0 || !isLetter(at - 1)) && !isLetter(at + title.size());
+}

@@ -224,23 +224,28 @@ struct TModel {
   bool GoesOn = false;                // behind the text of that section
 };
 
-// The chapter in front of a place may end with a sheet: the last of its sections that has the pages of what comes.
-const TSection& FindPartWithPagesOf(TDocFiles& doc, int par, const TSection& own, int32_t level) {
-  const TSection& before = *doc.GetSection(par - 1);
-  const int first = std::min(before.Index, FindChapterBeginning(doc, par - 1, level - 1).Index);
-  for (int i = before.Index; i >= first; i--) {
+// A part that comes to the end of the chapter in front of a place has the pages with which that begins, unless these
+// lie the other way: then those of its last section that lies as the part does. Sheets are no text.
+TModel FindTextOfChapter(TDocFiles& doc, int par, const TSection& own, int32_t level) {
+  const TSection &before = *doc.GetSection(par - 1), &first = FindChapterBeginning(doc, par - 1, level - 1);
+  const auto fits = [&](const TSection& section) {
+    return !Differ(doc.GetPageSetupSection(section)->PageSetup, own.PageSetup, true);
+  };
+  const TSection* text = &first;
+  for (int i = before.Index; i > first.Index && !fits(*text); i--) {
     const TSection& section = *doc.Sections[static_cast<size_t>(i)];
-    if (!HaveOtherMeasures(doc.GetPageSetupSection(section)->PageSetup, own.PageSetup)) return section;
+    if (fits(section)) text = &section;
   }
-  return before;
+  if (!fits(*text) || LookAlike(doc, before, *text)) text = &before;
+  return {text, text == &before};
 }
 
-// Chapters have different headers here, or footers.
+// Chapters have different headers here, or footers; that of the only one so far may name it.
 bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
   TShownHeaders shown = GetShownHeaders(doc);
   return std::ranges::any_of(std::array{hsHeader, hsFooter}, [&](THeaderSlot slot) {
     const TField* header = shown[&chapter][slot];
-    return header && !IsCommonHeader(doc, header, slot, shown);
+    return header && (!IsCommonHeader(doc, header, slot, shown) || NamesChapter(doc, header, chapter));
   });
 }
 
@@ -248,9 +253,8 @@ bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
 const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
   const int32_t level = content.Pars[0]->Format[ppOutlineLevel];
   const int end = doc.GetStoryEnd(stMainText);
-  if (doc.StateFlags[sfClipNotesDoc] || doc.HasSelection() || level == BodyText ||
-      doc.Caret != TDocPos{end, doc.GetParLength(end) - 1})
-    return nullptr;
+  const bool isAtEnd = !doc.HasSelection() && doc.Caret == TDocPos{end, doc.GetParLength(end) - 1};
+  if (doc.StateFlags[sfClipNotesDoc] || level == BodyText || !isAtEnd) return nullptr;
   const TSection* last = nullptr;
   int chapters = 0;
   for (int par = 0; par <= end; par++) {
@@ -258,15 +262,25 @@ const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
     last = doc.GetSection(par);
     if (doc.Pars[par]->Format[ppOutlineLevel] < level || (chapters++ > 0 && last->FirstPar != par)) return nullptr;
   }
-  return chapters > 1 && HasHeadersOfItsOwn(doc, *last) ? last : nullptr;
+  const TDocEditing::THeaderFooters& own = content.Sections.front()->HeaderFooters;
+  const bool areSections = chapters > 1 || (chapters == 1 && own != TDocEditing::THeaderFooters());
+  return areSections && HasHeadersOfItsOwn(doc, *last) ? last : nullptr;
 }
 
-// Behind the last line of a section, a chapter like that with which the next one begins comes in front of it.
+// Behind the last text of a section, a chapter like that with which the next one begins comes in front of it. An empty
+// line that was made for it goes.
 void LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
-  const int par = doc.Caret.Par, level = content.Pars[0]->Format[ppOutlineLevel];
-  const bool isBehind = !doc.HasSelection() && doc.Pars[par]->GetSectionBreak() && par < doc.GetStoryEnd(stMainText) &&
-                        doc.Caret.Offset > 0 && doc.Caret.Offset == doc.GetParLength(par) - 1;
-  if (isBehind && level < BodyText && doc.Pars[par + 1]->Format[ppOutlineLevel] == level) doc.Caret = {par + 1, 0};
+  const int par = doc.Caret.Par, last = doc.GetSection(par)->LastPar, level = content.Pars[0]->Format[ppOutlineLevel];
+  const auto isEmpty = [&](int line) { return doc.GetParLength(line) == 1 && !doc.IsInTable(line); };
+  int end = par + 1;
+  while (end <= last && isEmpty(end)) end++;
+  const bool isBehind = !doc.HasSelection() && doc.Caret.Offset == doc.GetParLength(par) - 1 && end > last;
+  if (!isBehind || level == BodyText || end > doc.GetStoryEnd(stMainText)) return;
+  if (doc.Pars[end]->Format[ppOutlineLevel] != level) return;
+  const int pars = doc.Pars.Count();
+  if (par < last && isEmpty(par)) doc.DeleteText(doc.GetParRange(par));
+  if (par == last) DeleteEmptiedSectionEnd(doc, par);
+  doc.Caret = {end + doc.Pars.Count() - pars, 0};
 }
 
 // A chapter that comes between sections becomes one, like that in front of which it comes, or like the one before if it
@@ -285,10 +299,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, uint32_t oldSection) {
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
     if (before->Format.BreakKind == sbContinuous) return {};
-    if (highest > level) {
-      const TSection& text = FindPartWithPagesOf(doc, place.Par, own, highest);
-      return {&text, &text == before};
-    }
+    if (highest > level) return FindTextOfChapter(doc, place.Par, own, highest);
     if (!LookAlike(doc, *before, next)) {
       if (oldSection == next.Handle()) return {};
       if (oldSection == before->Handle()) return {before, true};
@@ -595,6 +606,11 @@ static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& comi
   if (place.HasTextBefore && first != here.Format.ColumnCount) doc.Caret = BeginSection(doc, sbContinuous, place.Pos);
   const bool endsAsContent = coming.IsNextChapter || (coming.ForNotes && content.Sections.size() > 1);
   TPagesAround around{.Headers = GetShownHeaders(doc), .EndsAsContent = place.EndsText && endsAsContent};
+  if (content.Sections.size() > 1 && IsSectionBreakAlone(*doc.Pars[doc.Caret.Par])) {  // which ends what comes
+    TSectionFormat format = here.Format;
+    format.ColumnCount = last;
+    CommitValue(doc, here.Format, format, [&doc] { doc.InvalidateFromPar(0); });
+  }
   if (withEnd && last != here.Format.ColumnCount && !around.EndsAsContent) EndWithBreak(content, sbContinuous);
   GiveLooks(doc, content, coming, here, pages, here, around);
   LoseBeginning(doc, here, pages);
@@ -729,13 +745,13 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const auto whole = WithoutTextOf(doc, here, content, origin.Whole);
   TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
-  const bool losesHeaders = !coming.HasPages() && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
 
-  const bool onlyHoldsSheets = coming.BeginsWithText && coming.EndsWithText;
-  if (coming.HasPages() && !(model.GoesOn && onlyHoldsSheets)) model = {};
+  if (coming.HasPages() && !(model.GoesOn && coming.BeginsWithText)) model = {};
   const bool becomesSection = model.Section && !model.GoesOn;
   if (becomesSection) coming.Model = model.Section;
   coming.KeepsHeaders = becomesSection && HasHeadersOfItsOwn(doc, *model.Section);
+  const bool losesHeaders =
+      !coming.HasPages() && !coming.KeepsHeaders && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
   // A file has none: it is at home where it comes.
   const TSection* home = becomesSection && !isFile ? &FindHome(doc, content, *model.Section) : nullptr;
   TPageSetup pages = model.Section ? doc.GetPageSetupSection(*model.Section)->PageSetup : here.PageSetup;

@@ -754,6 +754,57 @@ TEST(Paste, AWholeLetterKeepsItsHeaderWhereEachHasOne) {
   }
 }
 
+// The first one stands alone, and its header names it. Whoever makes room for another one between two gets no empty
+// line.
+TEST(Paste, ALetterBeginsItsPageAlsoBehindTheFirstOneAndOnALineOfItsOwn) {
+  const auto letter = [](const std::string& name) {
+    return R"(\sectd{\header Lettre )" + name + R"(\par}\outlinelevel0 )" + name + R"(\par\pard x\par)";
+  };
+  for (const auto& [letters, result] :
+       {std::pair(letter("A"), "A¶x§B¶x¶"), {letter("A") + "\\pard\\sect" + letter("C"), "A¶x¶§B¶x§C¶x¶"}}) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes("{\\rtf1" + letter("B") + "}") && doc.LoadBytes("{\\rtf1" + letters + "}"));
+    source.SelectStory();
+    doc.SetCaretAt(1, 1);
+    doc.Do.TypeText(u"\r");
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(Outline(doc), result);
+  }
+}
+
+// The margins of the report are others; behind the annex of one subject the next one begins.
+TEST(Paste, ADecisionGoesOnWithTheTextOfItsSubjectNotWithAnAnnex) {
+  const std::string wide = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header annexe\par}w)";
+  const std::string paper = R"({\rtf1\paperw11906\paperh16838)",
+                    text = R"({\header sujet\par}\outlinelevel0 S\par\outlinelevel1 d\par\pard t)",
+                    next = R"(\sect\sectd{\header autre\par}\outlinelevel0 N\par})";
+  TDoc minutes;
+  ASSERT_TRUE(minutes.LoadBytes(paper + R"({\header mars\par}x\par\outlinelevel1 e\par\pard u)" + wide +
+                                R"(\sect\sectd{\header mars\par}\outlinelevel1 f\par\pard v\par})"));
+  const struct {
+    std::string Report;
+    TFragment Decision;
+    const char* Result;
+  } cases[] = {{text + wide + next, {{4, 0}, {5, 0}}, "S¶d¶t§w§f§N¶"},
+               {text + next, {{1, 0}, {4, 0}}, "S¶d¶t¶e¶u§w§N¶"}};
+  for (const auto& [report, decision, result] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(paper + R"(\margl1700\margr1700)" + report));
+    minutes.Select(decision);
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(minutes)));
+    EXPECT_EQ(Outline(doc), result);
+    doc.UpdateSectionRanges();
+    for (int par = 0; par < doc.GetStoryEnd(stMainText); par++) {
+      const TSection& section = *doc.GetSection(par);
+      const bool isAnnex = doc.Pars[par]->GetChar(0) == u'w';
+      EXPECT_EQ(section.PageSetup.Width, isAnnex ? 16838 : 11906) << result << par;
+      EXPECT_EQ(GetHeaderLook(doc, section.GetShownHeader(hsHeader)).Text, isAnnex ? u"annexe" : u"sujet")
+          << result << par;
+    }
+  }
+}
+
 // With a wide table in it; the report has pages like those of the minutes, but another header.
 TEST(Paste, ACorrectedDecisionLeavesTheReportItsHeader) {
   const std::string sheet = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\sect\sectd v\par\outlinelevel0 c\par})";
