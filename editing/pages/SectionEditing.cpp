@@ -21,6 +21,7 @@
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/PictureRoom.h"
+#include "editing/undo/ParMarks.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/core/Host.h"
@@ -95,7 +96,7 @@ TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind) {
   section->HeaderFooters = later.HeaderFooters;
   section->IsAnnex = later.IsAnnex;
   doc.Commit(std::make_unique<TSectionsChangedOperation>(doc, doc.GetPageSetupSection(later)->FirstPar));
-  doc.Pars[par]->Flags &= ~uint32_t{pfEndsForOthers};
+  MarkPar(doc, par, 0, pfEndsForOthers);
   doc.SetSectHeaders(later, {});
   CommitValue(doc, later.PageNumberStart, -1, Repaginating(doc, later));
   doc.StateFlags.set(sfSectionRangesStale);

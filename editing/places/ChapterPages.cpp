@@ -9,6 +9,7 @@
 #include "editing/text/CaretScope.h"
 #include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/undo/ParMarks.h"
 
 namespace {
 
@@ -80,11 +81,11 @@ TBeginning FindBeginning(TDocEditing& doc, int par) {
   return {hasOwnHeader && BeginsPageForOthers(doc, *before, par) ? 0 : breaks, true, hasOwnHeader, true};
 }
 
-void RememberBeginning(TPar& heading, const TBeginning& beginning) {
-  heading.Flags &= ~uint32_t{pfBeginning};
-  heading.Flags |= pfBeginningKnown;
-  if (beginning.Breaks > 0) heading.Flags |= pfBeganPage;
-  if (beginning.Section) heading.Flags |= pfBeganSection;
+void RememberBeginning(TDocEditing& doc, int par, const TBeginning& beginning) {
+  uint32_t flags = pfBeginningKnown;
+  if (beginning.Breaks > 0) flags |= pfBeganPage;
+  if (beginning.Section) flags |= pfBeganSection;
+  MarkPar(doc, par, flags, pfBeginning);
 }
 
 void SetBreakInFormat(TDocEditing& doc, int par, bool value) {
@@ -313,7 +314,7 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     const bool endsSection = beginnings_[next].Section || (i == 0 && breaksOfCover_ > 0 && !EndsByMove(doc_, par));
     if (!beginsSection && !endsSection) JoinSectionInFront(doc_, par);
     par = RemoveAddedLineInFront(doc_, par);
-    RememberBeginning(*doc_.Pars[par], {wanted[i], beginsSection && hasSections});
+    RememberBeginning(doc_, par, {wanted[i], beginsSection && hasSections});
     if (inFormat && order[i] == first_)
       SetBreakInFormat(doc_, par, true);
     else

@@ -3,6 +3,7 @@
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/undo/ParMarks.h"
 
 TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages) {
   for (const auto value : {&TPageSetup::LineNumberInterval, &TPageSetup::LineNumberDistance,
@@ -81,8 +82,8 @@ void GiveBreak(TDocEditing& doc, int from, int to) {
   ReplaceEndMark(doc, from, tkChar, scParEnd);  // first: a section has one break
   ReplaceEndMark(doc, to, mark.Kind, mark.Value);
   const uint32_t reason = doc.Pars[from]->Flags & pfEndsForOthers;
-  doc.Pars[from]->Flags &= ~uint32_t{pfEndsForOthers};
-  doc.Pars[to]->Flags = (doc.Pars[to]->Flags & ~uint32_t{pfEndsForOthers}) | reason;
+  MarkPar(doc, from, 0, pfEndsForOthers);
+  MarkPar(doc, to, reason, pfEndsForOthers);
 }
 
 bool SharesTextEvenly(const TSection& section) {

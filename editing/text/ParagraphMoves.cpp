@@ -13,6 +13,7 @@
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/NewParagraphs.h"
 #include "editing/text/PictureRoom.h"
+#include "editing/undo/ParMarks.h"
 #include "foundation/core/Progress.h"
 
 bool EndSectionOfOthers(TDocEditing& doc, int first, int last) {
@@ -311,7 +312,7 @@ void TBlockMove::TakeBreaksOff(bool together) {
 
 void TBlockMove::MakeRoomBehindTable() {  // no table ends a section
   InsertEmptyPar(doc_, target_);
-  doc_.Pars[target_]->Flags |= pfAddedForOthers;
+  MarkPar(doc_, target_, pfAddedForOthers);
   for (auto& [first, last] : blocks_) {
     first += first >= target_;
     last += last >= target_;
@@ -349,14 +350,14 @@ void TBlockMove::EndSectionInFront() {
   const bool beginsPage = IsPageBreak(*doc_.Pars[passed]);
   if (beginsPage) {  // that of the section takes its place
     doc_.DeleteText(MakeParFragment(passed, 0, doc_.GetParLength(passed) - 1));
-    doc_.Pars[passed]->Flags |= pfAddedForOthers;
+    MarkPar(doc_, passed, pfAddedForOthers);
     kind = std::max(kind, sbNextPage);
   }
   TSection& later = *doc_.GetSection(passed);
   const bool partsText = !beginsPage && !LookAlike(doc_, later, *doc_.GetSection(blocks_[0].First));
   const TSection* front = NewSectionBefore(doc_, passed, kind);
   ReplaceEndMark(doc_, passed, tkSectionBreak, front->Handle());
-  if (partsText) doc_.Pars[passed]->Flags |= pfEndsForOthers;
+  if (partsText) MarkPar(doc_, passed, pfEndsForOthers);
   if (const auto shown = headers_.find(&later); shown != headers_.end()) headers_[front] = shown->second;
   SetTitlePage(doc_, later, false);  // the title stays in front
 }
@@ -366,7 +367,7 @@ void TBlockMove::Close() {
   // The text ends with a paragraph.
   if (std::ranges::max(order_).Last == end && !doc_.Pars[order_.back().Last]->EndsWithMark(scParEnd)) {
     PartEndMark(doc_, end);
-    doc_.Pars[end + 1]->Flags |= pfAddedForOthers;
+    MarkPar(doc_, end + 1, pfAddedForOthers);
   }
   EndSectionInFront();
   std::vector<int> seams = FindTouchingTables(doc_, order_, start);

@@ -4,6 +4,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/undo/ParMarks.h"
 
 namespace {
 
@@ -59,9 +60,7 @@ int TPartedBreaks::PartBefore(int par) {
 }
 
 void TPartedBreaks::Mark(int par, TPartedFlag flag) {
-  const int end = doc_.GetStoryEnd(stMainText);
-  for (int i = 0; added_ == 0 && i <= end; i++) doc_.Pars[i]->Flags &= ~uint32_t{pfPartedBreak};  // of an undone move
-  doc_.Pars[par]->Flags |= flag;
+  MarkPar(doc_, par, flag);
   added_++;
 }
 
@@ -72,9 +71,9 @@ void TPartedBreaks::Join() {
 }
 
 bool TPartedBreaks::Join(int par, TPartedFlag flag) {
-  TPar& parted = *doc_.Pars[par];
+  const TPar& parted = *doc_.Pars[par];
   if (!parted.Has(flag)) return false;
-  parted.Flags &= ~uint32_t{flag};
+  MarkPar(doc_, par, 0, flag);
   const bool inFront = flag == pfBreakBeforeText;
   const int text = inFront ? par + 1 : par - 1;
   if (!IsPageBreak(parted) || !TakesBreaksIn(doc_, text, inFront, parted.GetChar(0) == scColumnBreak)) return false;

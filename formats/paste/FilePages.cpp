@@ -21,6 +21,7 @@
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/Memory.h"
+#include "editing/undo/ParMarks.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "formats/paste/Adoption.h"
@@ -111,7 +112,7 @@ TDocPos BeginSection(TDocFiles& doc, TBreakKind kind, const TDocPos& pos) {
   const bool endsLine =
       pos.Offset == 0 && before >= 0 && doc.Pars[before]->EndsWithMark(scParEnd) && !doc.IsInTable(before);
   doc.InsertSectionBreak(kind, endsLine ? TDocPos{before, doc.GetParLength(before) - 1} : pos);
-  if (!endsLine && pos.Offset == 0) doc.Pars[pos.Par]->Flags |= pfAddedForOthers;
+  if (!endsLine && pos.Offset == 0) MarkPar(doc, pos.Par, pfAddedForOthers);
   if (!endsLine) return {pos.Par + 1, 0};
   doc.DeleteText(MakeFragment(pos.Par, 0, pos.Par + 1, 0));
   return pos;
@@ -364,7 +365,7 @@ TDocPos PartPages(TDocFiles& doc, const TPlace& place, TBreakKind kind) {
     const bool partsText = !doc.Pars[pos.Par - (pos.Offset == 0)]->HoldsBreak(false);
     pos = DeletePageBreakBefore(doc, pos);
     pos = BeginSection(doc, SharesTextEvenly(*place.Here) ? sbContinuous : kind, pos);
-    if (partsText) doc.Pars[pos.Par - 1]->Flags |= pfEndsForOthers;
+    if (partsText) MarkPar(doc, pos.Par - 1, pfEndsForOthers);
   }
   doc.Caret = pos;
   if (pos.Par > 0) BeginPageBehind(doc, pos.Par - 1, kind);

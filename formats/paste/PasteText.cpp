@@ -21,6 +21,7 @@
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/WholeParagraphs.h"
+#include "editing/undo/ParMarks.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/files/CopiedLists.h"
 #include "formats/native/rtf/CopyLabel.h"
@@ -455,9 +456,9 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   adoption.Finish(around_.Headers, around_.Newcomers, delivery.Item);
   if (!around_.Parts.empty()) doc_.UpdateSectionRanges();
   for (const auto& section : doc_.Sections) {
-    if (around_.Parts.contains(section.get())) doc_.Pars[section->LastPar]->Flags |= pfEndsForOthers;
+    if (around_.Parts.contains(section.get())) MarkPar(doc_, section->LastPar, pfEndsForOthers);
   }
-  if (around_.GoesOn && start.Offset == 0) doc_.Pars[start.Par]->Flags |= pfCameWithOthers;
+  if (around_.GoesOn && start.Offset == 0) MarkPar(doc_, start.Par, pfCameWithOthers);
   companions.Settle(start);
   if (!seat.IsWords && !seat.AsItWas) bookmarks.TakeIn({start, doc_.Caret});
   if (bringsBookmarks) LeadWaitingReferences(doc_);

@@ -8,6 +8,9 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/UnusedHeaders.h"
 #include "editing/fields/ExpandedHeadings.h"
+#include "editing/places/ChapterPages.h"
+#include "editing/text/JoinedSections.h"
+#include "editing/text/PartedBreaks.h"
 #include "formats/files/AfterLoad.h"
 #include "foundation/core/DocFormats.h"
 #include "tests/helpers/DescribeDocument.h"
@@ -289,10 +292,12 @@ std::string FindFault(TDocView& doc) {
 }
 
 std::string DumpState(TDocModel& doc) {
+  constexpr uint32_t marks =
+      uint32_t{pfBeginning} | pfPartedBreak | pfEndsForOthers | pfAddedForOthers | pfCameWithOthers;
   std::string text;
   for (int par = 0; par < doc.Pars.Count(); par++) {
     doc.Pars[par]->Normalize();
-    text += DumpUndoablePar(doc, par);
+    text += DumpUndoablePar(doc, par) + Numbers(doc.Pars[par]->Flags & marks);
     for (const TContentItem& item : doc.Pars[par]->Content) {
       if (item.IsText() || item.Kind < tkSectionBreak) continue;
       text += " #" + std::to_string(item.Value);
