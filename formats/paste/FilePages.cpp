@@ -259,7 +259,7 @@ const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
   const TSection* last = nullptr;
   int chapters = 0;
   for (int par = 0; par <= end; par++) {
-    if (doc.Pars[par]->Format[ppOutlineLevel] > level) continue;
+    if (doc.Pars[par]->Format[ppOutlineLevel] > level || doc.GetParLength(par) == 1) continue;
     last = doc.GetSection(par);
     if (doc.Pars[par]->Format[ppOutlineLevel] < level || (chapters++ > 0 && last->FirstPar != par)) return nullptr;
   }
@@ -269,19 +269,41 @@ const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
 }
 
 // Behind the last text of a section, a chapter like that with which the next one begins comes in front of it. An empty
-// line that was made for it goes.
-void LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
+// line that was made for it goes. Whether it did so.
+bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
   const int par = doc.Caret.Par, last = doc.GetSection(par)->LastPar, level = content.Pars[0]->Format[ppOutlineLevel];
   const auto isEmpty = [&](int line) { return doc.GetParLength(line) == 1 && !doc.IsInTable(line); };
   int end = par + 1;
   while (end <= last && isEmpty(end)) end++;
   const bool isBehind = !doc.HasSelection() && doc.Caret.Offset == doc.GetParLength(par) - 1 && end > last;
-  if (!isBehind || level == BodyText || end > doc.GetStoryEnd(stMainText)) return;
-  if (doc.Pars[end]->Format[ppOutlineLevel] != level) return;
+  if (!isBehind || level == BodyText || end > doc.GetStoryEnd(stMainText)) return false;
+  if (doc.Pars[end]->Format[ppOutlineLevel] != level) return false;
   const int pars = doc.Pars.Count();
-  if (par < last && isEmpty(par)) doc.DeleteText(doc.GetParRange(par));
-  if (par == last) DeleteEmptiedSectionEnd(doc, par);
+  if (isEmpty(par)) {
+    if (par < last) doc.DeleteText(doc.GetParRange(par));
+    DeleteEmptiedSectionEnd(doc, std::max(par, last - 1));
+    doc.UpdateSectionRanges();
+  }
   doc.Caret = {end + doc.Pars.Count() - pars, 0};
+  return true;
+}
+
+// A whole chapter with a header of its own takes the place of another that had one: its section goes, too.
+void RemoveReplacedChapter(TDocFiles& doc, const TDoc& content) {
+  if (!doc.HasSingleSelection() || content.Sections.front()->HeaderFooters == TDocEditing::THeaderFooters()) return;
+  const TFragment range = WithEndOfWholeSection(doc, doc.Selection[0]);
+  const auto& [start, end] = range;
+  const int level = content.Pars[0]->Format[ppOutlineLevel], last = doc.GetStoryEnd(stMainText);
+  const TSection& section = *doc.GetSection(start.Par);
+  const bool isChapter = level < BodyText && doc.Pars[start.Par]->Format[ppOutlineLevel] == level;
+  const bool endsText = end >= TDocPos{last, doc.GetParLength(last) - 1};
+  const int next = end.Par + (end.Offset > 0);
+  if (!isChapter || start != TDocPos{section.FirstPar, 0} || !HasHeadersOfItsOwn(doc, section)) return;
+  if (!endsText && (next > last || doc.GetSection(next)->FirstPar != next)) return;
+  if (endsText) LeaveLastSections(doc, start.Par);
+  doc.ReplaceText(range, u"");
+  doc.Selection.Reset();
+  doc.UpdateSectionRanges();
 }
 
 // A chapter that comes between sections becomes one, like that in front of which it comes, or like the one before if it
@@ -473,7 +495,12 @@ TDocEditing::THeaderFooters FindHeadersToShow(TDocFiles& doc, const TSection& ow
   const auto place = std::ranges::find(doc.Sections, &here, &std::unique_ptr<TSection>::get);
   if (&own != &here || place == doc.Sections.begin()) return headers;
   const bool isLast = place + 1 == doc.Sections.end();
-  const auto before = shown[(place - 1)->get()];
+  const auto isSheet = [&](const auto& each) {
+    return Differ(doc.GetPageSetupSection(*each)->PageSetup, here.PageSetup, true);
+  };
+  const auto front = std::find_if_not(std::make_reverse_iterator(place), doc.Sections.rend(), isSheet);
+  if (front == doc.Sections.rend()) return headers;
+  const auto before = shown[front->get()];
   const auto behind = isLast ? TDocEditing::THeaderFooters{} : shown[(place + 1)->get()];
   for (const auto& slots : HeadersAndFooters) {
     const auto areOthers = [&](const TDocEditing::THeaderFooters& neighbours) {
@@ -592,6 +619,10 @@ static void GoOnLetterhead(TDocFiles& doc, TDoc& content) {
   if (HasOneKindOfPages(content)) content.HoldsLastSection = false;
 }
 
+static bool IsOnEmptyLine(const TDocFiles& doc) {
+  return doc.GetParLength(doc.Caret.Par) == 1 && !doc.IsInTable(doc.Caret.Par);
+}
+
 // Text comes in, perhaps with columns or breaks within its pages.
 static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& coming, const TPageSetup& pages,
                               bool withEnd) {
@@ -612,7 +643,10 @@ static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& comi
     format.ColumnCount = last;
     CommitValue(doc, here.Format, format, [&doc] { doc.InvalidateFromPar(0); });
   }
-  if (withEnd && last != here.Format.ColumnCount && !around.EndsAsContent) EndWithBreak(content, sbContinuous);
+  if (withEnd && last != here.Format.ColumnCount && !around.EndsAsContent) {
+    EndWithBreak(content, sbContinuous);
+    around.EndsForPlace = IsOnEmptyLine(doc);
+  }
   GiveLooks(doc, content, coming, here, pages, here, around);
   LoseBeginning(doc, here, pages);
   return around;
@@ -649,14 +683,14 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   const TBreakKind next = place.HasTextBefore && !inNotes ? sbNextPage : beginning;
   const bool beginsPages = !place.HasTextBefore && doc.GetPageSetupSection(here) == &here;
   const bool goesOn = coming.HasPages() && coming.BeginsWithText;
-  const bool endsAlone = IsSectionBreakAlone(*doc.Pars[place.Pos.Par]);
   doc.Caret = place.Pos;
+  const bool isOnEmptyLine = IsOnEmptyLine(doc);
   if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
 
   TPagesAround around{.Headers = GetShownHeaders(doc)};
   around.GoesOn = goesOn && place.HasTextBefore;
   if (around.GoesOn) around.Parts.insert(FindTextInFront(content, coming));
-  around.EndsForPlace = endsAlone && place.HasTextBefore && coming.HasPages() && !coming.EndsWithText;
+  around.EndsForPlace = isOnEmptyLine && place.HasTextBefore && coming.HasPages() && !coming.EndsWithText;
   around.EndsAsContent =
       coming.HasPages() ? (place.EndsText || replacesEnd) && coming.EndsWithText == inNotes : place.EndsText;
   if (around.EndsAsContent) {
@@ -724,18 +758,21 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (ReplacesAll(doc) && !isLetterhead && !intoNotes)
     return TakePlaceOfAll(doc, content, Judge(content, origin.Whole, false), isFile);
   if (isLetterhead) GoOnLetterhead(doc, content);
-  const bool beginsWithText = !isFile && !origin.Whole.contains(content.Sections.front().get()) &&
-                              (HasOneKindOfPages(content) || !origin.IsForeign);
+  const auto first = origin.Whole.find(content.Sections.front().get());
+  const bool isText = first == origin.Whole.end() || (first->second & csBreakKind) == sbContinuous;
+  const bool beginsWithText = !isFile && isText && (HasOneKindOfPages(content) || !origin.IsForeign);
   const TSection* front = beginsWithText ? FindPagesInFront(doc, content) : nullptr;
   if (front) GoOnLike(doc, *front);
   for (const auto& section : content.Sections) section->IsAnnex = false;  // it has said where the text was
-  LeaveSectionBefore(doc, content);
+  RemoveReplacedChapter(doc, content);
+  const bool isBetween = LeaveSectionBefore(doc, content);
   const int place = doc.GetSelStartPos().Par;
   TModel model = front ? TModel() : FindModel(doc, content, origin.Section);
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
   const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;
-  const TSection& ownPages = isFile ? FindOwnPages(doc, place - isLikeBefore, origin.BehindOther) : shownPages;
+  const TSection& ownPages =
+      isFile && !isBetween ? FindOwnPages(doc, place - isLikeBefore, origin.BehindOther) : shownPages;
   if (isFile) ForgetEmptyHeaders(content, shownPages.PageSetup);
   if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
     TakeOwnPages(content, ownPages);

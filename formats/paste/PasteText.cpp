@@ -346,7 +346,8 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   if (const int par = doc_.Caret.Par;
       leavesLine && !arrived.StandsBelow && IsEmptyLine(doc_, par) && (joinsRows || HasLineBelow(doc_, par)))
     doc_.DeleteText({{par, 0}, {par + 1, 0}}, dfTrailingPars);
-  if (const int par = doc_.Caret.Par; around_.EndsForPlace && IsSectionBreakAlone(*doc_.Pars[par]))
+  if (const int par = doc_.Caret.Par;
+      around_.EndsForPlace && doc_.GetParLength(par) == 1 && par < doc_.GetStoryEnd(stMainText))
     doc_.DeleteText(doc_.GetParRange(par));
   if (doc_.Caret.Offset == 0) JoinPagesInFront(doc_, doc_.Caret.Par);
   // Who writes on does so behind what he has pasted, not in the next paragraph.

@@ -761,7 +761,7 @@ TEST(Paste, ALetterBeginsItsPageAlsoBehindTheFirstOneAndOnALineOfItsOwn) {
     return R"(\sectd{\header Lettre )" + name + R"(\par}\outlinelevel0 )" + name + R"(\par\pard x\par)";
   };
   for (const auto& [letters, result] :
-       {std::pair(letter("A"), "A¶x§B¶x¶"), {letter("A") + "\\pard\\sect" + letter("C"), "A¶x¶§B¶x§C¶x¶"}}) {
+       {std::pair(letter("A"), "A¶x§B¶x¶"), {letter("A") + "\\pard\\sect" + letter("C"), "A¶x§B¶x§C¶x¶"}}) {
     TDoc source, doc;
     ASSERT_TRUE(source.LoadBytes("{\\rtf1" + letter("B") + "}") && doc.LoadBytes("{\\rtf1" + letters + "}"));
     source.SelectStory();
