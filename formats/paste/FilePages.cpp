@@ -218,6 +218,10 @@ void OpenEnd(TDoc& content, TComing& coming) {
   coming.Whole[&last] = coming.Whole[&whole];
   content.JoinSections(last, whole);
   if (HasEmptyEnd(content)) content.ReplacePars(content.GetStoryEnd(stMainText), 1, {}, stMainText);
+  const int end = content.GetStoryEnd(stMainText);
+  if (end == 0 || content.GetParLength(end) > 1) return;
+  InsertEmptyPar(content, end + 1);  // the break stood alone: its line ends the text, and is none in front of others
+  content.SetParContent(end + 1, {});
 }
 
 struct TModel {
@@ -659,8 +663,10 @@ static const TSection* FindEndThatStays(TDocFiles& doc) {
   const TFragment range = WithEndOfWholeSection(doc, doc.Selection[0]);
   const TDocPos end =
       std::min(WithoutSectionEnd(doc, range, TRangeUse::Deleted).End, TDocPos{last, doc.GetParLength(last) - 1});
-  const TSection* section = doc.GetSection(end.Par);
-  return end == TDocPos{section->LastPar, doc.GetParLength(end.Par) - 1} ? section : nullptr;
+  const int32_t mark = doc.GetParLength(end.Par) - 1;
+  if (end.Offset >= mark && end.Par < last && IsSectionBreakAlone(*doc.Pars[end.Par + 1]))
+    return doc.GetSection(end.Par + 1);
+  return end == TDocPos{doc.GetSection(end.Par)->LastPar, mark} ? doc.GetSection(end.Par) : nullptr;
 }
 
 // The text that ends because whole sections follow it.
@@ -818,6 +824,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
     TDocPos& end = doc.Selection[0].End;
     if (end.Offset == doc.GetParLength(end.Par) - 1) end.Offset++;
   }
+  if (replacesEnd) doc.Selection[0].End = {ended->LastPar, doc.GetParLength(ended->LastPar) - 1};
   DeleteSelection(doc);
   if (coming.HasPages()) FaceAlike(doc, content);
   pages.EvenOddHeaders = doc.Sections[0]->PageSetup.EvenOddHeaders;

@@ -391,6 +391,22 @@ TEST(Paste, ASectionsEndComesBackWithItsPages) {
   }
 }
 
+// Somebody has pressed Enter before he ended the section.
+TEST(Paste, TheEmptyLineOnWhichASectionEndsComesOnce) {
+  const std::string text = R"({\rtf1 a\par b\par\sect c\par d\par})";
+  const std::pair<TFragment, const char*> cases[] = {
+      {{{0, 0}, {2, 0}}, "a¶b¶§c¶d¶"}, {{{3, 0}, {4, 1}}, "a¶b¶§a¶b¶¶"}, {{{0, 0}, {4, 2}}, "a¶b¶¶"}};
+  for (const auto& [selected, outcome] : cases) {
+    TDoc doc;
+    doc.StateFlags.set(sfEndWithParMark);
+    ASSERT_TRUE(doc.LoadBytes(text));
+    doc.Select({{0, 0}, {3, 0}});
+    const TPasteData section = CopySelection(doc);
+    doc.Select(selected);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, section); }), outcome);
+  }
+}
+
 // Whatever its first line says.
 TEST(Paste, ANewVersionOfAChapterStaysInItsSection) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "version.rtf");
