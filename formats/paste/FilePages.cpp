@@ -722,7 +722,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
         coming.Brings(*section) || GetHighestLevel(content, section->FirstPar, section->LastPar) < BodyText;
     if (isChapter && !around.Parts.contains(section.get())) around.Newcomers.insert(section.get());
   }
-  if (coming.Model && coming.Model != &here) content.Sections.front()->PageNumberStart = here.PageNumberStart;
+  if (coming.Model && coming.Model != &here && !coming.HasPages()) content.Sections.front()->PageNumberStart = here.PageNumberStart;
   ShareBeginning(doc, content, coming, here, !place.HasTextBefore, around);
   if (!beginsPages) LoseBeginning(doc, here, pages);
   return around;
@@ -790,9 +790,9 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
 
-  if (coming.HasPages() && !(model.GoesOn && coming.BeginsWithText)) model = {};
-  const bool becomesSection = model.Section && !model.GoesOn;
-  if (becomesSection) coming.Model = model.Section;
+  if (coming.HasPages() && !coming.BeginsWithText) model = {};
+  if (!model.GoesOn) coming.Model = model.Section;
+  const bool becomesSection = coming.Model && !coming.HasPages();
   coming.KeepsHeaders = becomesSection && HasHeadersOfItsOwn(doc, *model.Section);
   const bool losesHeaders =
       !coming.HasPages() && !coming.KeepsHeaders && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
