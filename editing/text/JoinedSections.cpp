@@ -85,6 +85,8 @@ const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
     return HaveOtherMeasures(GetPagesOf(doc, *each), GetPagesOf(doc, section));
   };
   if (std::none_of(here, found, isSheet)) return nullptr;
+  const auto follows = [&](const auto& each, const auto& next) { return LookAlike(doc, *each, *next); };
+  if (std::ranges::adjacent_find(doc.Sections, follows) != doc.Sections.end()) return nullptr;  // each chapter is one
   const int32_t level = std::min(GetHighestLevel(doc, text.FirstPar, text.LastPar),
                                  GetHighestLevel(doc, section.FirstPar, section.LastPar));
   return level < GetHighestLevel(doc, text.LastPar + 1, section.FirstPar - 1) ? &text : nullptr;
@@ -116,12 +118,14 @@ bool IsPartOfText(TDocEditing& doc, const TSection& section, const TFragment& ra
 TDocPos GetStartOfWhole(TDocEditing& doc, const TSection& section) {
   const TDocPos start{section.FirstPar, 0};
   const auto levelOf = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel]; };
-  int chapter = section.FirstPar, next;
+  int chapter = section.FirstPar;
   while (chapter <= section.LastPar && levelOf(chapter) == BodyText) chapter++;
   if (chapter > section.LastPar || chapter == section.FirstPar) return start;
   const int end = doc.GetStoryEnd(stMainText);
-  for (next = chapter + 1; next <= end && levelOf(next) > levelOf(chapter);) next++;
-  return next <= end && AreOneText(doc, section, *doc.GetSection(next)) ? start : TDocPos{chapter, 0};
+  int next = chapter + 1;
+  while (next <= end && (levelOf(next) > levelOf(chapter) || !SharePaper(doc, chapter, next))) next++;
+  const bool isTitleOfText = next <= end ? AreOneText(doc, section, *doc.GetSection(next)) : section.Index == 0;
+  return isTitleOfText ? start : TDocPos{chapter, 0};
 }
 
 TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use) {
@@ -313,7 +317,7 @@ void TJoinedSections::BeginBehind(int par) {
     settings_.PageSetup.TitlePage = 1;
   }
   const auto kind = TBreakKind(going_.back()->Format.BreakKind);
-  if (par >= 0 && kind != sbContinuous && !isEmptied_ && doc_.GetSection(par)->Format.BreakKind == sbContinuous)
+  if (par >= 0 && kind != sbContinuous && !isEmptied_ && doc_.GetSection(par)->Format.BreakKind != kind)
     beginsPage_ = {par, kind};
 }
 

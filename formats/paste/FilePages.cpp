@@ -272,8 +272,8 @@ const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
   return areSections && HasHeadersOfItsOwn(doc, *last) ? last : nullptr;
 }
 
-// Behind the last text of a section, a chapter like that with which the next one begins comes in front of it. An empty
-// line that was made for it goes. Whether it did so.
+// Behind the last text of a section, a chapter like that with which the next one begins, or a part of one, comes in
+// front of it. An empty line that was made for it goes. Whether it did so.
 bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
   const int par = doc.Caret.Par, last = doc.GetSection(par)->LastPar, level = content.Pars[0]->Format[ppOutlineLevel];
   const auto isEmpty = [&](int line) { return doc.GetParLength(line) == 1 && !doc.IsInTable(line); };
@@ -281,7 +281,7 @@ bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
   while (end <= last && isEmpty(end)) end++;
   const bool isBehind = !doc.HasSelection() && doc.Caret.Offset == doc.GetParLength(par) - 1 && end > last;
   if (!isBehind || level == BodyText || end > doc.GetStoryEnd(stMainText)) return false;
-  if (doc.Pars[end]->Format[ppOutlineLevel] != level) return false;
+  if (doc.Pars[end]->Format[ppOutlineLevel] > level) return false;
   const int pars = doc.Pars.Count();
   if (isEmpty(par)) {
     if (par < last) doc.DeleteText(doc.GetParRange(par));
@@ -722,7 +722,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
         coming.Brings(*section) || GetHighestLevel(content, section->FirstPar, section->LastPar) < BodyText;
     if (isChapter && !around.Parts.contains(section.get())) around.Newcomers.insert(section.get());
   }
-  if (coming.Model && coming.Model != &here && !coming.HasPages()) content.Sections.front()->PageNumberStart = here.PageNumberStart;
+  if (coming.Model && coming.Model != &here && !coming.HasPages())
+    content.Sections.front()->PageNumberStart = here.PageNumberStart;
   ShareBeginning(doc, content, coming, here, !place.HasTextBefore, around);
   if (!beginsPages) LoseBeginning(doc, here, pages);
   return around;

@@ -236,6 +236,15 @@ TEST(SectionEditing, NoEmptyPageStaysBetweenTurnedTextAndTheNextSection) {
   EXPECT_EQ(Orientations(doc), "PLP");
 }
 
+TEST(SectionEditing, WhatStandsBehindASheetThatGoesBeginsAsBefore) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Text(u"a").SectionBreak(sbNextPage).Text(u"w").SectionBreak(sbOddPage).Par(u"b");
+  doc.Mark(doc.GetParRange(1));
+  doc.Act([&] { doc.Do.DeleteText(doc.GetParRange(1), dfTrailingPars); });
+  EXPECT_EQ(doc.Text(), "a§b|");
+  EXPECT_EQ(doc.Sections[0]->Format.BreakKind, sbOddPage);
+}
+
 TEST(SectionEditing, AnotherPaperDoesNotTurnThePages) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab").Par(u"cd");

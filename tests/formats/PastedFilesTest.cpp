@@ -807,9 +807,14 @@ TEST(Paste, ADecisionGoesOnWithTheTextOfItsSubjectNotWithAnAnnex) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(paper + R"(\margl1700\margr1700)" + report));
     minutes.Select(decision);
-    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
-    ASSERT_TRUE(Paste(doc, CopySelection(minutes)));
-    EXPECT_EQ(Outline(doc), result);
+    const int next = doc.GetStoryEnd(stMainText);
+    const TDocPos places[] = {{next, 0}, {next - 1, 1}};  // in front of the next subject, or behind the last line
+    for (const TDocPos& place : places) {
+      if (&place != places) doc.Undo();
+      doc.SetCaretAt(place.Par, place.Offset);
+      ASSERT_TRUE(Paste(doc, CopySelection(minutes)));
+      EXPECT_EQ(Outline(doc), result);
+    }
     doc.UpdateSectionRanges();
     for (int par = 0; par < doc.GetStoryEnd(stMainText); par++) {
       const TSection& section = *doc.GetSection(par);
@@ -818,6 +823,28 @@ TEST(Paste, ADecisionGoesOnWithTheTextOfItsSubjectNotWithAnAnnex) {
       EXPECT_EQ(GetHeaderLook(doc, section.GetShownHeader(hsHeader)).Text, isAnnex ? u"annexe" : u"sujet")
           << result << par;
     }
+  }
+}
+
+// The second stands in front of a wide sheet, the third behind it.
+TEST(Paste, ChosenChaptersBeginAsTheyDidAlsoBehindASheet) {
+  TDoc source;
+  const std::string chapter = R"(\outlinelevel0 a\par\pard x)", odd = R"(\sect\sectd\sbkodd)";
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\paperh16838)" + chapter + odd + chapter +
+                               R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w)" + odd + chapter + odd + chapter +
+                               "\\par}"));
+  for (const TCompoundFragment& chapters : {TCompoundFragment(TFragment{{5, 0}, {7, 0}}), [] {
+                                              TCompoundFragment all(TFragment{{0, 0}, {2, 0}});
+                                              all.Add({{5, 0}, {7, 0}});
+                                              return all;
+                                            }()}) {
+    TDoc doc;
+    Build(doc, chapters.Count() == 1 ? "a¶x¶" : "¶");
+    if (chapters.Count() == 1) doc.SetCaretAt(1, 1);
+    source.SelectRanges(chapters);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(Outline(doc), "a¶x§a¶x¶");
+    EXPECT_EQ(doc.Sections[0]->Format.BreakKind, sbOddPage);
   }
 }
 

@@ -76,6 +76,7 @@ class TRtfWriter {
   void WriteListLabel(const TPar& par);
   void WriteSpecial(const TContentItem& item, int par);
   int FindNextPar(int par) const;
+  TBreakKind FindPieceBeginning(int par) const;
   void EndPar(int par);
   void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
   void WriteFieldEnd(const TField& field, int par);

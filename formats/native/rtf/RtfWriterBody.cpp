@@ -476,7 +476,8 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
       const bool isPart = doc_.StateFlags[sfClipNotesDoc] && doc_.Pars[par]->Has(pfEndsForOthers);
       if (isPart && !options_.Range) out_.Word(rw_copiedsection, csPart);
       const int next = isLast ? par + 1 : FindNextPar(par);
-      return WriteSectionEnd(next, ended && next == par + 1 ? BreakKindToWrite(doc_, *ended) : sbNextPage);
+      return WriteSectionEnd(next,
+                             ended && next == par + 1 ? BreakKindToWrite(doc_, *ended) : FindPieceBeginning(next));
     }
     case scShape:
       if (TShape* shape = TShape::FromHandle(item.Value)) WritePicture(*shape);
@@ -509,7 +510,13 @@ void TRtfWriter::EndPar(int par) {
   if (next == par || next > doc_.GetStoryEnd(stMainText)) return out_.Paragraph();
   const TSection &ended = *doc_.GetSection(par), &section = *doc_.GetSection(next);
   if (&ended == &section || !(BringsPages(ended) || BringsPages(section))) return out_.Paragraph();
-  WriteSectionEnd(next, sbNextPage);
+  WriteSectionEnd(next, FindPieceBeginning(next));
+}
+
+// On the odd page, say, on which it began behind others.
+TBreakKind TRtfWriter::FindPieceBeginning(int par) const {
+  if (par > doc_.GetStoryEnd(stMainText) || doc_.GetSection(par)->FirstPar != par) return sbNextPage;
+  return std::max(FindSectionBeginning(doc_, *doc_.GetSection(par)), sbNextPage);
 }
 
 // --- Fields and notes
