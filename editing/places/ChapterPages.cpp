@@ -149,9 +149,10 @@ int RemoveAddedLineInFront(TDocEditing& doc, int par) {
   return line;
 }
 
-int CountEmptyLines(const TDocEditing& doc) {
+int CountEmptyLines(const TDocEditing& doc) {  // those below tables part them from other text
   int lines = 0;
-  for (int par = 0, end = doc.GetStoryEnd(stMainText); par <= end; par++) lines += IsEmptyLine(doc, par);
+  for (int par = 0, end = doc.GetStoryEnd(stMainText); par <= end; par++)
+    lines += IsEmptyLine(doc, par) && (par == 0 || !doc.IsInTable(par - 1));
   return lines;
 }
 

@@ -15,6 +15,7 @@
 #include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/ParagraphMoves.h"
+#include "editing/text/PartedBreaks.h"
 
 namespace {
 
@@ -312,7 +313,18 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   }
   if (!endsPart) return MoveParBlocks(doc, {pars}, before);
 
+  const int next = before;
   while (before > 0 && IsBreakAlone(*doc.Pars[before - 1])) before--;
+  // The line below a table, on which only a break stood, goes on parting it from what follows. Chapters that end with
+  // a table do without one.
+  const bool isBelowTable = before > 0 && before < next && doc.IsInTable(before - 1);
+  if (isBelowTable && !doc.IsInTable(pars.Last) && !doc.Pars[before]->Has(pfPartedBreak)) {
+    if (!doc.Pars[before]->GetSectionBreak()) {
+      InsertEmptyPar(doc, before);
+      if (pars.First >= before) pars = {pars.First + 1, pars.Last + 1};
+    }
+    before++;
+  }
   const TSection* ended = before > 0 ? doc.Pars[before - 1]->GetSectionBreak() : nullptr;
   if (ended) {
     PartEndMark(doc, before - 1);

@@ -729,12 +729,12 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   return around;
 }
 
-// On a line of its own.
+// On a line of its own. The empty one below a table goes on parting that from what follows.
 static void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section) {
   const int end = section.LastPar;
-  const bool hasText = doc.GetParLength(end) > 1;
-  if (hasText) PartEndMark(doc, end);
-  doc.Caret = {end + hasText, 0};
+  const bool isTaken = doc.GetParLength(end) > 1 || (end > 0 && doc.IsInTable(end - 1));
+  if (isTaken) PartEndMark(doc, end);
+  doc.Caret = {end + isTaken, 0};
 }
 
 // The text begins a section like this one at its end, to go on there.

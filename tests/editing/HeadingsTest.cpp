@@ -557,6 +557,7 @@ INSTANTIATE_TEST_SUITE_P(AtTheEndOfAPart, HeadingsAndBreaks,
                              {u"1a2bS1c2d2e", {3}, 2, u"1a2bS2d|1c2e"},
                              {u"1a2b_1c2d2e", {3}, 2, u"1a2b2d_|1c2e"},
                              {u"1a2bP1c2d2e", {3}, 2, u"1a2b2dP1c2e"},
+                             {u"1a2TP1c2d2e", {3}, 2, u"1a2T_2dP1c2e"},  // the line below a table stays
                              {u"1a2b2cS1d2e", {1}, 3, u"1a2cS2b|1d2e"},
                              {u"1a2bP1c2d2e", {1, 4}, 2, u"1a2b2eP1c2d"},
                              {u"1a2bS1c2d2e", {3, 4}, 2, u"1a2bS2d2e|1c"},

@@ -623,6 +623,26 @@ TEST(Paste, AChapterThatMovesToTheEdgeOfItsSectionStaysThere) {
   }
 }
 
+// It holds the end of the section. Another one ends the text.
+TEST(Paste, TheLineBelowATableStaysWhenAPartComesBehindIt) {
+  const auto move = [](TDoc& doc) { CopySelectionTo(doc, {4, 0}, true); };
+  const auto moveOnMap = [](TDoc& doc) {
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(2);
+    outline.MoveBefore(1);
+  };
+  for (const std::function<void(TDoc&)>& act : {std::function<void(TDoc&)>(move), {moveOnMap}}) {
+    TDoc doc;
+    doc.StateFlags.set(sfEndWithParMark);
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\trowd\cellx2000\pard\intbl t\cell\row\pard\sect)"
+                              R"(\pard\outlinelevel0 B\par\pard\outlinelevel1 C\par\pard c\par)"
+                              R"(\pard\outlinelevel1 D\par\pard\par})"));
+    doc.Select({{5, 0}, {7, 0}});
+    EXPECT_EQ(Outcome(doc, [&] { act(doc); }), "A¶t|/¶C¶c§B¶D¶¶");
+  }
+}
+
 // Letters with a heading across the page, entries in columns, and a header of their own.
 TEST(Paste, ALetterThatWasPastedKeepsItsPagesOnTheMap) {
   std::string text = R"({\rtf1)";
