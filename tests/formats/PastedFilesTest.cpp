@@ -846,6 +846,19 @@ TEST(Paste, ADecisionGoesOnWithTheTextOfItsSubjectNotWithAnAnnex) {
   }
 }
 
+TEST(Paste, ASheetOfOneLineAtTheEndOfTheTextGoesAlongWithItsChapter) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par\pard x\sect\sectd\outlinelevel0 b\par\pard y)"
+                    R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\par})"));
+  doc.Select({{2, 0}, {4, 1}});
+  const TPasteData copy = CopySelection(doc);
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(Paste(doc, copy));
+  EXPECT_EQ(Outline(doc), "b¶y§w§a¶x§b¶y§w¶");
+  EXPECT_EQ(doc.GetSection(2)->PageSetup.Width, 16838);
+}
+
 // The second stands in front of a wide sheet, the third behind it.
 TEST(Paste, ChosenChaptersBeginAsTheyDidAlsoBehindASheet) {
   TDoc source;

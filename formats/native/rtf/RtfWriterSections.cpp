@@ -5,6 +5,7 @@
 #include "document/model/UnusedHeaders.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/text/MoveKeepingPages.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "formats/paste/CopiedSections.h"
 
@@ -47,13 +48,16 @@ bool TRtfWriter::EndsInRange(const TSection& section) const {
 }
 
 // Whether all of it is copied, not a part. Of several paragraphs at the end of the text nobody needs to select the
-// mark.
+// mark, nor of a sheet that goes with others.
 bool TRtfWriter::IsWhole(const TSection& section) const {
   if (!options_.Range || doc_.GetStory(ranges_[0].Start.Par) != stMainText) return false;
   if (doc_.Sections.size() == 1) return false;  // then it is text
-  const bool isLast = &section == doc_.Sections.back().get() && section.FirstPar < section.LastPar;
-  const TDocPos end{section.LastPar, doc_.GetParLength(section.LastPar) - isLast};
+  const bool isLast = &section == doc_.Sections.back().get();
+  const bool isSheet = section.FirstPar > 0 && !SharePaper(doc_, section.FirstPar - 1, section.FirstPar);
   return std::ranges::any_of(ranges_, [&](const TFragment& range) {
+    const bool withoutMark =
+        isLast && (section.FirstPar < section.LastPar || (isSheet && range.Start.Par < section.FirstPar));
+    const TDocPos end{section.LastPar, doc_.GetParLength(section.LastPar) - withoutMark};
     return range.Start <= GetStartOfWhole(doc_, section) && end <= range.End && !IsPartOfText(doc_, section, range);
   });
 }
