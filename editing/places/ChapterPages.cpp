@@ -81,11 +81,15 @@ TBeginning FindBeginning(TDocEditing& doc, int par) {
   return {hasOwnHeader && BeginsPageForOthers(doc, *before, par) ? 0 : breaks, true, hasOwnHeader, true};
 }
 
+// Where it doesn't show. Else the text says it, also when somebody has brought a chapter back by hand.
 void RememberBeginning(TDocEditing& doc, int par, const TBeginning& beginning) {
+  MarkPar(doc, par, 0, pfBeginning);
+  const TBeginning shown = FindBeginning(doc, par);
+  if (shown.IsKnown && (shown.Breaks > 0) == (beginning.Breaks > 0) && shown.Section == beginning.Section) return;
   uint32_t flags = pfBeginningKnown;
   if (beginning.Breaks > 0) flags |= pfBeganPage;
   if (beginning.Section) flags |= pfBeganSection;
-  MarkPar(doc, par, flags, pfBeginning);
+  MarkPar(doc, par, flags);
 }
 
 void SetBreakInFormat(TDocEditing& doc, int par, bool value) {
@@ -315,11 +319,16 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     const bool endsSection = beginnings_[next].Section || (i == 0 && breaksOfCover_ > 0 && !EndsByMove(doc_, par));
     if (!beginsSection && !endsSection) JoinSectionInFront(doc_, par);
     par = RemoveAddedLineInFront(doc_, par);
-    RememberBeginning(doc_, par, {wanted[i], beginsSection && hasSections});
     if (inFormat && order[i] == first_)
       SetBreakInFormat(doc_, par, true);
     else
       SetBreaksBefore(doc_, par, wanted[i]);
+  }
+  const std::vector<THeading> after = ListHeadings(doc_);  // each stands behind its new pages
+  for (size_t i = 0; i < std::min(wanted.size(), after.size()); i++) {
+    if (BeginsText(doc_, after[i].Par)) continue;
+    const bool beginsSection = beginnings_[static_cast<size_t>(order[i])].Section;
+    RememberBeginning(doc_, after[i].Par, {wanted[i], beginsSection && hasSections});
   }
 }
 

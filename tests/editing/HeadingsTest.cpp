@@ -364,6 +364,18 @@ TEST_F(HeadingsTest, TheTextStillEndsWithAParagraph) {
   EXPECT_EQ(Text(), u"1T1S1c");
 }
 
+// Its section has a header of its own, and a part of it stays there.
+TEST_F(HeadingsTest, AChapterMovesAsItDidBeforeAnotherWentThereAndBack) {
+  WriteWithLooks(u"1U1b_1V2d");
+  for (const bool byHand : {false, true}) {
+    Choose({1}).MoveBefore(0);
+    byHand ? Choose({1}).MoveBefore(0) : Doc.Undo();
+    Choose({2}).MoveBefore(0);
+    EXPECT_EQ(Sections(), u"1V1U1b_|2d");
+    Doc.UndoAll();
+  }
+}
+
 TEST_F(HeadingsTest, AnEmptyOneStaysAHeadingAtTheEnd) {
   TDocBuilder(Doc).Par(u"a").Par(u"", {{ppOutlineLevel, 1}}).Par(u"b", {{ppOutlineLevel, 0}}).SectionBreak().Par(u"c");
   Doc.Sections[1]->PageSetup.Landscape = 1;
