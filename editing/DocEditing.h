@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -56,7 +57,8 @@ constexpr TDeleteFlags operator|(TDeleteFlag a, TDeleteFlag b) { return TDeleteF
 // The lists of a text that came to a place. Each names the one that its items left by its Id, a handle.
 struct TPastedLists {
   std::vector<TAutoList*> Lists;
-  int First = 0, Count = 0;  // paragraphs of that text
+  int First = 0, Count = 0;           // paragraphs of that text
+  std::set<const TAutoList*> Kept{};  // lists that count for themselves
 };
 
 class TDocEditing : public TDocView {

@@ -290,6 +290,7 @@ void TItemHabits::FindTextsApart() {
     if (std::ranges::any_of(list->Level(level).NumberText, [&](char16_t c) { return c < level; })) joining.insert(list);
   }
   std::erase_if(apart_, [&](const TAutoList* list) { return joining.contains(list); });
+  apart_.insert(comers_.Kept.begin(), comers_.Kept.end());
 }
 
 // Moved items tell what their lists did behind text that came in front of them.

@@ -143,23 +143,37 @@ static bool IsLevelUsed(const TDocModel& doc, const TAutoList& list, int level) 
   return false;
 }
 
+// What a number of another list says on a level of this one. A "1.1" that begins with the number of the item above
+// begins as that does here: "3.1.1".
+static std::u16string TextOnLevel(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
+  std::u16string text = other.Level(otherLevel).NumberText;
+  for (char16_t& c : text) {
+    if (c < TAutoList::LevelCount)
+      c = static_cast<char16_t>(std::clamp(c + level - otherLevel, 0, TAutoList::LevelCount - 1));
+  }
+  if (level == 0 || text.empty() || text[0] != level - 1) return text;
+  const std::u16string& above = list.Level(level - 1).NumberText;
+  return !above.empty() && above[0] < level - 1 ? above.substr(0, above.find(text[0])) + text : text;
+}
+
 bool TakeLevel(TDocEditing& doc, TAutoList& list, int level, const TAutoList& other, int otherLevel) {
   const int shift = level - otherLevel;
   const auto isLost = [&](char16_t c) { return c < TAutoList::LevelCount && c + shift < 0; };
   if (level >= TAutoList::LevelCount || std::ranges::any_of(other.Level(otherLevel).NumberText, isLost)) return false;
-  if (!list.SingleLevel && SayTheSame(other, otherLevel, list, level)) return true;
+  if (!list.SingleLevel && other.IsNumberedLevel(otherLevel) &&
+      other.Level(otherLevel).NumberStyle == list.Level(level).NumberStyle &&
+      TextOnLevel(list, level, other, otherLevel) == list.Level(level).NumberText)
+    return true;
   if (IsLevelUsed(doc, list, level)) return false;
   TAutoList definition, source;
   definition.AssignLevels(list);
   source.AssignWithPictures(other, doc);
   const int first = list.SingleLevel ? 1 : level, last = list.SingleLevel ? TAutoList::LevelCount - 1 : level;
+  definition.SingleLevel = false;
   for (int own = first; own <= last; own++) {
     TListLevel& changed = definition.Levels[static_cast<size_t>(own)] = source.Level(own - shift);
-    for (char16_t& c : changed.NumberText) {
-      if (c < TAutoList::LevelCount) c = static_cast<char16_t>(std::clamp(c + shift, 0, TAutoList::LevelCount - 1));
-    }
+    changed.NumberText = TextOnLevel(definition, own, source, own - shift);
   }
-  definition.SingleLevel = false;
   SetDefinition(doc, list, definition);
   return true;
 }

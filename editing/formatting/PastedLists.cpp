@@ -62,6 +62,7 @@ class TReader : public TItemHabits {
   bool CameTogether(const TRow& row, int par) const;
   const TRow* FindRow(int par);
   const TRow* FindParent(int par);
+  TPlaceInList FindBelowItem(const TRow* outer, int par) const;
   TPlaceInList FindAsPart(int par);
   TPlaceInList FindBelow(int par);
   TPlaceInList Begin(int par);
@@ -276,6 +277,17 @@ const TRow* TReader::FindParent(int par) {
   return nullptr;
 }
 
+// A number that shows that of an item which came, too, counts below it.
+TPlaceInList TReader::FindBelowItem(const TRow* outer, int par) const {
+  if (!outer) return {};
+  const TAutoList& own = *CameWith(par);
+  const int level = LevelOf(*doc_.Pars[par]), above = levels_[Index(outer->Last)], place = outer->Level + level - above;
+  const bool showsIt = own.Level(level).NumberText.find(static_cast<char16_t>(above)) != std::u16string::npos;
+  return showsIt && place < TAutoList::LevelCount && LookAlike(own, level, *outer->List, place)
+             ? TPlaceInList{outer->List, place}
+             : TPlaceInList();
+}
+
 TPlaceInList TReader::FindAsPart(int par) {
   const TAutoList& own = *CameWith(par);
   const int level = LevelOf(*doc_.Pars[par]);
@@ -342,8 +354,8 @@ TPlaceInList TReader::Begin(int par) {
   TAutoList* ofStyle =
       StyleHasList(item) ? FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])) : nullptr;
   const std::u16string look = LookOf(own, level, Strand(par));
-  const bool goesOn =
-      IsHeading(item) && NoneBeginsAnew(look) && (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
+  const bool goesOn = IsHeading(item) && !CountsApart(par) && NoneBeginsAnew(look) &&
+                      (comers_.Moved || IsFromMiddle(par) || !HeadingCame(par));
   if (ofStyle && (goesOn || !HasItems(ofStyle)) && ofStyle->Equals(own)) {
     if (!HasItems(ofStyle)) {  // it stands for its own from now on, also for others of that
       CommitValue(doc_, ofStyle->Id, own.Id, [] {});
@@ -432,6 +444,8 @@ TPlaceInList TReader::Find(int par) {
   const bool staysBelow = mayStay && outer && Strand(par) == snHeadings && outer->Level == levels_[Index(outer->Last)];
   if (staysBelow || (mayStay && GoesOnBelow(par, *left)))
     place = {left, level};
+  else if (const TPlaceInList below = FindBelowItem(outer, par); below.List)
+    place = below;
   else if (went != went_.end() &&
            !(!outer && RanOnThere(went->second, par) ? BeginsHere(went->second, par) : HasEnded(went->second, par)))
     place = went->second;
@@ -510,7 +524,7 @@ void CountAsRead(TDocEditing& doc, const TComers& comers) {
 
 // Until the action ends, the place of the text is counted from the end: what comes in front of it doesn't change that.
 static TPastedLists CountedFromEnd(TDocEditing& doc, const TPastedLists& came) {
-  return {came.Lists, GetArea(doc).End.Par - came.First, came.Count};
+  return {came.Lists, GetArea(doc).End.Par - came.First, came.Count, came.Kept};
 }
 
 static bool IsPartOfStep(const TAutoList& list, int level) { return level > 0 && list.IsNumberedLevel(level - 1); }

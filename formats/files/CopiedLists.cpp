@@ -18,7 +18,7 @@ std::set<const TAutoList*> FindListsThatRunOn(const TDocModel& doc, const TCompo
     const TPar& par = *doc.Pars[index];
     const TAutoList* list = par.GetList();
     partings += IsHeading(par) || TItemHabits::PartsItems(doc, index);
-    if (!list || IsHeading(par)) continue;
+    if (!list) continue;
     const bool isCopied = std::ranges::any_of(copied, [&](const TFragment& range) {
       return index >= range.Start.Par && index < range.End.Par + (range.End.Offset > 0);
     });

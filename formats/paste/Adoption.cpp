@@ -76,20 +76,30 @@ int LevelOf(const TParFormat& item) {
   return ListOf(item).SingleLevel ? 0 : std::clamp(item[ppListLevel], 0, TAutoList::LevelCount - 1);
 }
 
+bool ShowsLevel(const TListLevel& numbers, int level) {
+  return numbers.NumberText.find(static_cast<char16_t>(level)) != std::u16string::npos;
+}
+
+// Whether a part of a heading, which has a level in the copy and counts at its own place here, can count at another.
+bool FitsBelow(const TPlaceInList& heading, int level, const TPar& part, const TPlaceInList& place) {
+  if (heading.List == place.List) return heading.Level < place.Level;
+  const std::u16string& text = place.List->Level(place.Level).NumberText;
+  return heading.List && !ShowsLevel(part.GetList()->Level(LevelOf(part)), level) &&
+         std::ranges::none_of(text, [&](char16_t c) { return c < place.Level; });
+}
+
 // Where chapters are numbered by hand and have no sections yet, their list may have the numbers for these: "1.1".
-void AddNextLevels(const TDocFiles& doc, const std::set<int>& plain, TNumbersOfHeadings& found) {
+void AddNextLevels(const TDocFiles& doc, TNumbersOfHeadings& found) {
   std::map<int, TParFormat>& numbered = found.Numbered;
   for (int id = siHeading1 + 1; id <= siHeading9; id++) {
     const int style = doc.Styles.IndexOfId(id);
     const auto above = numbered.find(doc.Styles.IndexOfId(id - 1));
-    if (style < 0 || above == numbered.end() || numbered.contains(style) || plain.contains(style) ||
+    if (style < 0 || above == numbered.end() || numbered.contains(style) || found.Plain.contains(style) ||
         doc.Styles[style]->HasList() || doc.Styles[above->first]->HasList())
       continue;
     const TAutoList& list = ListOf(above->second);
     const int outer = LevelOf(above->second), level = outer + 1;
-    if (list.SingleLevel || level == TAutoList::LevelCount ||
-        list.Level(level).NumberText.find(static_cast<char16_t>(outer)) == std::u16string::npos)
-      continue;
+    if (list.SingleLevel || level == TAutoList::LevelCount || !ShowsLevel(list.Level(level), outer)) continue;
     TParFormat next = above->second;
     next.Set(ppListLevel, level);
     for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) next.Set(prop, list.Level(level).ParFormat[prop]);
@@ -102,26 +112,25 @@ void AddNextLevels(const TDocFiles& doc, const std::set<int>& plain, TNumbersOfH
 // so themselves.
 TNumbersOfHeadings FindNumbersOfHeadings(const TDocFiles& doc, int place) {
   TNumbersOfHeadings found;
-  std::set<int> plain;
   for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
     const TPar& par = *doc.Pars[index];
     const TStyle* style = par.GetStyle();
     if (!style || !style->IsHeading() || par.Length() < 2 || doc.Selection.ContainsPos({index, 0})) continue;
     const int key = par.Format[ppStyle];
     if (!par.GetList() || !ShowsNumbers(par.Format)) {
-      plain.insert(key);
-      found.PlainTexts.insert(par.GetText());
+      found.Plain.insert(key);
     } else if (index < place || !found.Numbered.contains(key)) {
       found.Numbered[key] = par.Format;
     }
   }
-  AddNextLevels(doc, plain, found);
+  AddNextLevels(doc, found);
   for (int index = 0; index < doc.Styles.Count(); index++) {
     const TStyle& style = *doc.Styles[index];
-    const bool isPlain =
-        style.IsHeading() && !found.Numbered.contains(index) && !(style.HasList() && ShowsNumbers(style.ParFormat));
-    if (isPlain && plain.contains(index)) found.Plain.insert(index);
-    if (isPlain && !plain.contains(index) && (found.Numbered.empty() ? !plain.empty() : style.HasList()))
+    if (!style.IsHeading() || found.Numbered.contains(index) || (style.HasList() && ShowsNumbers(style.ParFormat)))
+      continue;
+    if (found.Plain.contains(index))
+      found.AllPlain.insert(index);
+    else if (found.Numbered.empty() ? !found.Plain.empty() : style.HasList())
       found.Unused.insert(index);
   }
   return found;
@@ -144,10 +153,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
   // Part of one paragraph brings its characters only.
   const bool paragraphs = wholePars || copy.Pars.Count() > 1 || HasEnd(*copy.Pars[0]);
   const bool bringsPage = paragraphs && copy.HoldsLastSection && (pages != apNone || ReplacesAll(doc));
-  for (int index = 0; index <= last; index++) {
-    const TPar& par = *copy.Pars[index];
-    if (par.GetList() && IsHeading(par) && ShowsNumbers(par.Format)) numberedInCopy_.insert(par.Format[ppStyle]);
-  }
+  FindChapters();
   if (paragraphs)
     AdoptStyles(bringsPage || copy.Sections.size() > 1 ? copy.Pars.Count() : copy.GetStoryStart(stHeadersFooters));
 
@@ -191,6 +197,30 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
     for (int i = 0; i < pars.Count(); i++) AdoptObjects(pars[i]->Content);
   }
   copy.TakePars(0, last + 1);  // they have given all they had, and those that take it up find their room
+}
+
+void TAdoption::FindChapters() {
+  std::vector<const TPar*> above;
+  int chapters = 0;
+  for (int index = 0; index <= copy_.GetStoryEnd(stMainText); index++) {
+    const TPar& par = *copy_.Pars[index];
+    if (!IsHeading(par)) continue;
+    if (const int level = par.Format[ppOutlineLevel]; level < BodyText) {
+      while (!above.empty() && above.back()->Format[ppOutlineLevel] >= level) above.pop_back();
+      if (!above.empty()) chapterOf_[&par] = above.back();
+      above.push_back(&par);
+      chapters += level == 0;
+    }
+    if (!par.GetList() || !ShowsNumbers(par.Format)) continue;
+    kept_.insert(par.GetList());
+    numberedInCopy_.insert(par.Format[ppStyle]);
+  }
+  const auto isWhole = [&](const TAutoList* list) {  // neither from here nor a part of one
+    return (list->FileNumber == 0 || list->FileNumber == 1) && !FindList(doc_, static_cast<uint32_t>(list->Id));
+  };
+  isWholeText_ =
+      chapters > 1 && origin_ == loCopied && !doc_.StateFlags[sfClipNotesDoc] && std::ranges::all_of(kept_, isWhole);
+  if (!isWholeText_) kept_.clear();
 }
 
 // Styles that the place lacks come with the copy; where both have one of that name, that of the place holds. With two
@@ -257,7 +287,7 @@ static void CountAsStyle(TParFormat& format, const TStyle& style) {
 // copy had none; one without by hand stays so, as does a title that says its number itself, and an empty line, which
 // would show nothing else. The clip notes only hand on what comes.
 void TAdoption::NumberAsOthers(TParFormat& format, const TPar& par) {
-  if (doc_.StateFlags[sfClipNotesDoc]) return;
+  if (doc_.StateFlags[sfClipNotesDoc] || !kept_.empty()) return;
   const TParFormat& copied = par.Format;
   const int atPlace = format[ppStyle], inCopy = copied[ppStyle];
   if (par.Length() == (HasEnd(par) ? 1 : 0) || (IsHeading(par) && SaysItsNumber(par.GetText()))) return;
@@ -292,7 +322,8 @@ bool TAdoption::KeepsNumbersByHand(const TParFormat& copied, const TParFormat& p
 // The style that numbers a paragraph by another list than it came with. What was copied here, headings and clauses
 // alike, has its list here.
 const TStyle* TAdoption::FindNumberedStyle(const TParFormat& copied) const {
-  const TStyle* style = FindListStyle(copied);
+  const bool staysBelow = kept_.contains(&ListOf(copied)) || parts_.contains({copied[ppList], LevelOf(copied)});
+  const TStyle* style = staysBelow ? nullptr : FindListStyle(copied);
   if (!style || style->ParFormat[ppList] == copied[ppList] || KeepsNumbersByHand(copied, style->ParFormat))
     return nullptr;
   const TAutoList* left = FindList(doc_, static_cast<uint32_t>(ListOf(copied).Id));
@@ -300,20 +331,32 @@ const TStyle* TAdoption::FindNumberedStyle(const TParFormat& copied) const {
 }
 
 // Where levels of the copy that are used count here: by the headings on them, or else by what their style says. Others
-// count with these.
+// count with these, as do parts whose style would count them elsewhere than the heading above them.
 std::map<TAdoption::TLevelOfList, TPlaceInList> TAdoption::FindUsedLevels() {
-  std::map<TLevelOfList, TPlaceInList> levels;
-  std::set<TLevelOfList> ofHeadings;
+  std::map<TLevelOfList, TPlaceInList> levels, settled;  // by headings; null: with those above
   for (int index = 0; index < copy_.Pars.Count(); index++) {
     const TPar& par = *copy_.Pars[index];
     const TLevelOfList own{par.Format[ppList], LevelOf(par)};
-    if (!par.GetList() || !ShowsNumbers(par.Format) || ofHeadings.contains(own)) continue;
+    if (!par.GetList() || !ShowsNumbers(par.Format) || settled.contains(own)) continue;
     const TParFormat* byHand = FindNumbersByHand(par);
     const TStyle* style = byHand ? nullptr : FindNumberedStyle(par.Format);
-    if (!byHand && !style) continue;
-    const TParFormat place = byHand ? *byHand : FindPlaceByStyle(par, *style);
-    levels[own] = {FindList(doc_, static_cast<uint32_t>(place[ppList])), LevelOf(place)};
-    if (IsHeading(par)) ofHeadings.insert(own);
+    if (!byHand && !style) {
+      if (IsHeading(par) && !LeavesNumber(par)) settled[own] = {par.GetList(), own.second};
+      continue;
+    }
+    const TParFormat format = byHand ? *byHand : FindPlaceByStyle(par, *style);
+    const TPlaceInList place{FindList(doc_, static_cast<uint32_t>(format[ppList])), LevelOf(format)};
+    const auto next = settled.lower_bound(own);
+    const bool isPart = next != settled.begin() && std::prev(next)->first.first == own.first;
+    if (IsHeading(par)) {
+      settled[own] = place;
+    } else if (isPart && !FitsBelow(std::prev(next)->second, std::prev(next)->first.second, par, place)) {
+      settled[own] = {};
+      levels.erase(own);
+      parts_.insert(own);
+      continue;
+    }
+    levels[own] = place;
   }
   return levels;
 }
@@ -367,10 +410,12 @@ void TAdoption::JoinOuterItems() {
 // them, unless the numbers of the list say more: "Chapitre 1" keeps its 1.1, and "1." stays above a paragraph that
 // shows it as 1.1.
 bool TAdoption::LosesHeadings(const TPar& par) {
+  if (kept_.contains(par.GetList())) return false;
   if (!plainLevels_) {
     plainLevels_.emplace();
     std::set<std::pair<const TAutoList*, int>> headings;
-    for (int index = 0; index < copy_.Pars.Count() && !(headings_.Plain.empty() && headings_.Unused.empty()); index++) {
+    for (int index = 0; index < copy_.Pars.Count() && !(headings_.AllPlain.empty() && headings_.Unused.empty());
+         index++) {
       const TPar& item = *copy_.Pars[index];
       const TAutoList* list = item.GetList();
       if (!list || !ShowsNumbers(item.Format)) continue;
@@ -383,7 +428,7 @@ bool TAdoption::LosesHeadings(const TPar& par) {
         // "1.1" says nothing without the chapter's number.
         const bool isPart = std::ranges::any_of(list->Level(level).NumberText, [&](char16_t c) { return c < level; });
         const int style = FindOwnStyle(item.Format);
-        if (headings_.Plain.contains(style) || (isPart && headings_.Unused.contains(style)))
+        if (headings_.AllPlain.contains(style) || (isPart && headings_.Unused.contains(style)))
           first = std::min(first, level);
       } else if (std::ranges::any_of(list->Level(level).NumberText, showsHeading)) {
         first = -1;
@@ -403,15 +448,26 @@ bool TAdoption::IsOwn(const TPar& item) const {
   return origin_ != loCopied || FindList(doc_, static_cast<uint32_t>(item.GetList()->Id));
 }
 
-// How headings of its style count here that have their numbers by hand. An introduction that had none among numbered
-// ones stays so, as does a copy of one that stands here.
+// How headings of its style count here that have their numbers by hand. One that had none stays so unless all of these
+// have one, by the list that counts its chapter, too, if that comes with it. One that had takes no words of others
+// then.
 const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
-  const auto found = headings_.Numbered.find(FindOwnStyle(par.Format));
-  if (found == headings_.Numbered.end() || !IsHeading(par) || doc_.Styles[found->first]->HasList()) return nullptr;
-  if (par.GetList() && ShowsNumbers(par.Format)) return IsOwn(par) ? nullptr : &found->second;
-  const bool staysPlain = origin_ != loCopied || headings_.Foreseen.contains(found->first) ||
-                          numberedInCopy_.contains(par.Format[ppStyle]) || headings_.PlainTexts.contains(par.GetText());
-  return staysPlain ? nullptr : &found->second;
+  const int style = FindOwnStyle(par.Format);
+  const auto found = headings_.Numbered.find(style);
+  if (isWholeText_ || found == headings_.Numbered.end() || !IsHeading(par) || doc_.Styles[style]->HasList())
+    return nullptr;
+  const TParFormat& place = found->second;
+  const auto chapter = chapterOf_.find(&par);
+  const bool isPart = chapter != chapterOf_.end();
+  if (par.GetList() && ShowsNumbers(par.Format)) {
+    const bool isOther = isPart && WordsOfNumber(par.Format) != WordsOfNumber(place);
+    return IsOwn(par) || isOther ? nullptr : &place;
+  }
+  const TParFormat* above = isPart ? FindNumbersByHand(*chapter->second) : &place;
+  const bool staysPlain = origin_ != loCopied || headings_.Foreseen.contains(style) ||
+                          headings_.Plain.contains(style) || numberedInCopy_.contains(par.Format[ppStyle]) || !above ||
+                          (*above)[ppList] != place[ppList];
+  return staysPlain ? nullptr : &place;
 }
 
 // The level of an item at the place that was given another one than its style has; else -1. Where the style of the copy
@@ -635,7 +691,7 @@ void TAdoption::Finish(const TShownHeaders& headers, const std::set<const TSecti
   const bool lastCame = caret.Offset > 0 && (caret.Offset == doc_.GetParLength(caret.Par) ||
                                              std::ranges::find(lists_, last.GetList()) != lists_.end());
   const int count = caret.Par - place_ + lastCame;
-  std::vector<TPastedLists> came{{lists_, place_, count}};
+  std::vector<TPastedLists> came{{lists_, place_, count, kept_}};
   TakePlaceOfItem(doc_, came[0], replaced.List ? replaced : FindPlaceBetweenItems(doc_, came[0]));
   for (const int piece : pieces_) came.push_back({{}, place_ + piece, count - piece});  // the lists of all are named
   FindLists(came);

@@ -31,10 +31,10 @@ bool ReplacesAll(TDocFiles& doc);
 
 // How headings of each style count at a place: by index of the style.
 struct TNumbersOfHeadings {
-  std::map<int, TParFormat> Numbered;   // the next one above the place, or else below
-  std::set<int> Foreseen;               // of these, those that no heading has yet
-  std::set<int> Plain, Unused;          // none has a number, not even by hand; or would have
-  std::set<std::u16string> PlainTexts;  // of those without, whatever others do
+  std::map<int, TParFormat> Numbered;  // the next one above the place, or else below
+  std::set<int> Foreseen;              // of these, those that no heading has yet
+  std::set<int> Plain, AllPlain;       // some have no number; none has one, not even by hand
+  std::set<int> Unused;                // none would have one
 };
 
 class TAdoption {
@@ -62,6 +62,7 @@ class TAdoption {
  private:
   using TLevelOfList = std::pair<int32_t, int>;  // of the copy
 
+  void FindChapters();
   void AdoptStyles(int parCount);  // of the first paragraphs
   void NumberAsOthers(TParFormat& format, const TPar& par);
   void CountAs(TParFormat& format, const TParFormat& heading, const TParFormat& copied);
@@ -94,11 +95,16 @@ class TAdoption {
   const int place_;
   const TListOrigin origin_;
   TNumbersOfHeadings headings_;
-  std::set<int> numberedInCopy_;  // styles of headings, of the copy
+  std::set<int> numberedInCopy_;                  // styles of headings, of the copy
+  std::map<const TPar*, const TPar*> chapterOf_;  // of its headings that came with the one above them
+  // A text of several chapters keeps the numbers that it has. These lists number its headings.
+  bool isWholeText_ = false;
+  std::set<const TAutoList*> kept_;
   // Of lists of the copy, the first level that has no numbers here; once somebody asks.
   std::optional<std::map<const TAutoList*, int>> plainLevels_;
   std::optional<std::map<std::pair<int, int32_t>, int>> outermost_;  // levels in the copy, by style and list
-  std::map<TLevelOfList, TPlaceInList> joined_;                      // and became one of a list of the document
+  std::set<TLevelOfList> parts_;  // that show the number of a heading, and count below it, whatever their style says
+  std::map<TLevelOfList, TPlaceInList> joined_;  // and became one of a list of the document
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last
   std::map<const TAutoList*, TLevelOfList> firstItems_;              // with which those began

@@ -116,6 +116,14 @@ std::string WriteStyled(std::string_view lists, std::string_view pars, std::stri
   return rtf + "}";
 }
 
+// What stands in front of the last chapter: some of a text count with others, all would keep their numbers.
+TPasteData CopyWithoutLastChapter(const std::string& rtf) {
+  TDoc doc;
+  EXPECT_TRUE(doc.LoadBytes(rtf));
+  doc.Select({{0, 0}, {doc.GetStoryEnd(stMainText), 0}});
+  return CopySelection(doc);
+}
+
 std::string NumbersOf(TDoc& doc) {
   doc.RenumberLists();
   std::u16string shown;
@@ -172,18 +180,23 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       // A heading belongs to the one above it of a higher level, whatever stands between them.
       {"CSCPP|CS", "SP", "C1S1.1C2P2.1.1P2.1.2S2.2P2.2.1C3S3.1"},
       {"CPC|CS", "p", "C1P1.1.1C2P2.1.1C3S3.1"},
-      // Chapters run on behind a title, unless they begin anew there elsewhere.
-      {"TCCt|t", "TCC", "C1C2C3C4"},
-      {"TC|C", "TCC", "C1C2C3C4"},
-      {"T|CC", "TCC", "C1C2C3C4"},
+      // Chapters run on behind a title, unless they begin anew there elsewhere, or are a text of several.
+      {"TCCt|t", "TC", "C1C2C3"},
+      {"TC|C", "TC", "C1C2C3"},
+      {"T|CC", "TC", "C1C2C3"},
+      {"TCCt|t", "TCC", "C1C2C1C2"},
+      {"TC|C", "TCC", "C1C1C2C2"},
+      {"T|CC", "TCC", "C1C2C1C2"},
       {"TCCTcct|t", "TCC", "C1C2C1C2C1C2"},
       {"TCCt|t", "TCCTcc", "C1C2C1C2C1C2"},
       // So they do behind text, which may be the title of a part; chapters that come without one go on in theirs.
       {"|tCCtcc", "tCCtcc", "C1C2C1C2C1C2C1C2"},
       {"tCCtcct|t", "tCC", "C1C2C1C2C1C2"},
-      {"tCCt|tcc", "CC", "C1C2C3C4C1C2"},
+      {"tCCt|tcc", "C", "C1C2C3C1C2"},
+      {"tCCt|tcc", "CC", "C1C2C1C2C1C2"},
       {"tCt|Ctcc", "tC", "C1C2C3C1C2"},
-      {"tCCt|t", "tCC", "C1C2C3C4"},
+      {"tCCt|t", "tC", "C1C2C3"},
+      {"tCCt|t", "tCC", "C1C2C1C2"},
   };
   for (const auto& [there, comes, numbers] : cases) {
     std::string pars = there;
@@ -202,7 +215,6 @@ TEST(Numbers, OfChaptersBeginAnewWhereTheyDidAlsoWhenTheirStyleNumbersThem) {
     if (!doc.LoadBytes(Write(pars))) return false;
     const int first = static_cast<int>(pars.find('C'));
     if (isStyled) doc.Pars[first]->GetStyle()->ParFormat.Set(ppList, doc.Pars[first]->Format[ppList]);
-    doc.SelectStory();
     return true;
   };
   const struct {
@@ -214,7 +226,8 @@ TEST(Numbers, OfChaptersBeginAnewWhereTheyDidAlsoWhenTheirStyleNumbersThem) {
                {"HCC", false, "C1C2C3C4C5"}};  // the first had no number there
   for (const auto& [comes, isStyled, numbers] : cases) {
     TDoc source, doc, saved;
-    ASSERT_TRUE(load(source, comes, isStyled) && load(doc, "CCt", true));
+    ASSERT_TRUE(load(source, comes + std::string("C"), isStyled) && load(doc, "CCt", true));
+    source.Select({{0, 0}, {source.GetStoryEnd(stMainText), 0}});
     doc.SetCaretAt(2, 2, INT32_MAX, cfClearSelection);
     ASSERT_TRUE(Paste(doc, CopySelection(source)));
     EXPECT_EQ(NumbersOf(doc), numbers);
@@ -240,7 +253,7 @@ TEST(Numbers, BeginAnewBelowEachItemThatCountsWithOthersHere) {
     ASSERT_TRUE(doc.LoadBytes(WriteStyled(lists, there + std::string("t"))));
     const std::string before = doc.WriteRanges(doc.GetMainTextRange());
     doc.SetCaretAt(static_cast<int>(strlen(there)), 0);
-    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(own, comes))));
+    ASSERT_TRUE(Paste(doc, CopyWithoutLastChapter(WriteStyled(own, comes + std::string("H")))));
     EXPECT_EQ(NumbersOf(doc), numbers) << lists << " " << own;
     ASSERT_TRUE(saved.LoadBytes(doc.WriteRanges(doc.GetMainTextRange())));
     EXPECT_EQ(NumbersOf(saved), numbers) << lists << " " << own;
@@ -274,7 +287,7 @@ TEST(Numbers, StayWithStepsWhoseHeadingsComeWithout) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(WriteStyled(lists, there + std::string("t"))));
     doc.SetCaretAt(static_cast<int>(strlen(there)), 0);
-    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled(own, comes))));
+    ASSERT_TRUE(Paste(doc, CopyWithoutLastChapter(WriteStyled(own, comes + std::string("H")))));
     EXPECT_EQ(NumbersOf(doc), numbers) << lists << " " << there << " " << own;
   }
 }
@@ -363,6 +376,8 @@ TEST(Numbers, OfHeadingsAreThoseOfTheirStyleWhereTheyCome) {
            {"/HS", "HZ", "HZ", ""},
            {"HC/S", "Z", "ZZ", "1.2.2.1)2.2)", "HHt"},  // no section yet, but numbers for them
            {"HC/S", "HC/S", "HSCCSC", "1.2.3.3.1)3.2)3.3)", "HHt"},
+           {"/HS", "HZ", "HZHZ", "1.1)2.1)"},  // a text of several chapters
+           {"HS", "HZ", "HZHZ", "1.A.2.A.1.1)2.1)"},
        }) {
     for (const bool byHand : {true, false}) {
       TDoc doc;
@@ -406,6 +421,23 @@ TEST(Numbers, OfClausesWithoutTheirChapterGoOnInTheOneToWhichTheyCome) {
   doc.SetCaretAt(6, 0);
   ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(WriteStyled("HC/S", "SCCSC", "HC"))));
   EXPECT_EQ(NumbersOf(doc), "1.1.1)1.2)1.3)1.4)1.5)1.6)");
+}
+
+// Lots of several firms are gathered one by one where titles have no numbers.
+TEST(Numbers, OfClausesAreThoseOfTheirArticleWhateverCameBetween) {
+  const std::string offer = WriteStyled("SC/H", "HSCCSCHSCCSCt");
+  TDoc doc, one, other, plain;
+  ASSERT_TRUE(doc.LoadBytes(WriteStyled("/HS", "Ht")) && plain.LoadBytes(WriteStyled("/HS", "HSt")));
+  ASSERT_TRUE(one.LoadBytes(offer) && other.LoadBytes(offer));
+  plain.SetCaretAt(1, 0);
+  plain.Do.TypeText(u"Remarques");
+  const auto bring = [&](TDoc& from, int first, int last) {
+    from.Select({{first, 0}, {last, 0}});
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+    return Paste(doc, CopySelection(from));
+  };
+  ASSERT_TRUE(bring(one, 0, 4) && bring(plain, 0, 2) && bring(one, 6, 12) && bring(other, 0, 6) && bring(other, 6, 12));
+  EXPECT_EQ(NumbersOf(doc), "A.A.1)A.2)B.B.1)B.2)C.C.1)D.D.1)D.2)E.E.1)F.F.1)F.2)G.G.1)");
 }
 
 TEST(Numbers, AreNotGivenToACopyOfAnIntroductionWithout) {
