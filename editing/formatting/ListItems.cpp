@@ -5,6 +5,7 @@
 
 #include "document/model/StateFlags.h"
 #include "editing/undo/ParFormatStep.h"
+#include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 
 TIndents IndentsOf(const TParFormat& format) { return {format[ppFirstIndent], format[ppLeftIndent]}; }
@@ -38,22 +39,28 @@ bool ShowsNumbers(const TParFormat& item) {
 bool HasWords(const TListLevel& numbers) { return std::ranges::any_of(numbers.NumberText, IsCharAlphaW); }
 
 bool SaysItsNumber(std::u16string_view title) {
-  constexpr std::u16string_view blanks = u" \xA0", roman = u"IVXLC", digits = u"0123456789.-";
+  constexpr std::u16string_view roman = u"IVXLC", digits = u"0123456789.-";
   const auto take = [&title](std::u16string_view chars) {
     const std::u16string_view taken = title.substr(0, title.find_first_not_of(chars));
     title.remove_prefix(taken.size());
     return taken;
   };
+  const auto takeBlanks = [&title] {
+    const auto end = std::ranges::find_if_not(title, [](char16_t c) { return BlankChars.Contains(c); });
+    const auto count = end - title.begin();
+    title.remove_prefix(static_cast<size_t>(count));
+    return count;
+  };
   const auto word = static_cast<size_t>(std::ranges::find_if_not(title, IsCharAlphaW) - title.begin());
   const bool isRoman = word > 0 && std::min(title.find_first_not_of(roman), title.size()) == word;
   const bool hasWord = word > 0 && !isRoman;
   if (hasWord) title.remove_prefix(word);
-  if (hasWord && take(blanks).empty()) return false;
+  if (hasWord && takeBlanks() == 0) return false;
   const std::u16string_view number = take(isRoman ? roman : digits);
   const bool hasParts = number.find_first_of(u".-") != number.npos;
   if (number.empty() || (number.size() == 4 && !hasParts && !isRoman)) return false;  // a year
-  take(blanks);
-  return (hasParts && !hasWord) || title.find_first_of(u".):–—-") == 0;
+  const bool standsApart = takeBlanks() > 1;  // as other programs write the numbers of lists
+  return standsApart || (hasParts && !hasWord) || title.find_first_of(u".):–—-") == 0;
 }
 
 bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {

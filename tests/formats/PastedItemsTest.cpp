@@ -7,6 +7,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/view/CaretFormat.h"
 #include "editing/places/Outline.h"
+#include "formats/interchange/html/ClipboardPage.h"
 #include "formats/paste/Copy.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
@@ -37,24 +38,33 @@ TEST(Paste, HeadingsCountWithTheOthersWhateverTheirNumbersSaid) {
 TEST(Paste, ATitleWithATypedNumberGetsNoOther) {
   const std::string styles =
       R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
-      R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1)";
   for (const auto& [title, hasNumber] : {std::pair("2.1 Prix", false),
                                          {"IV \\endash  Prix", false},
                                          {"D\\'e9cision 2026-09 \\endash  Prix", false},
                                          {"Lot 3 : Prix", false},
                                          {"3) Prix", false},
+                                         {"Article 3\\~\\~ Prix", false},
                                          {"Prix", true},
                                          {"Budget 2026 : prix", true},
                                          {"3 \\'e9coles", true},
                                          {"Civil et p\\'e9nal", true}}) {
-    TDoc source, doc;
+    TDoc source;
     ASSERT_TRUE(source.LoadBytes(std::string(R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}}\s1 )") +
                                  title + "\\par\\pard x\\par}"));
-    ASSERT_TRUE(doc.LoadBytes(styles + R"(\s1\ls1 a\par\s1\ls1 b\par\pard x\par})"));
     source.Select({{0, 0}, {1, 0}});
-    doc.SetCaretAt(2, 0);
-    ASSERT_TRUE(Paste(doc, CopySelection(source)));
-    EXPECT_EQ(doc.Pars[2]->GetList() != nullptr, hasNumber) << title;
+    const TPasteData copy = CopySelection(source),
+                     page{.Source = TPasteData::Html, .Data = html::MakeClipboardHtml(copy.Data)};
+    for (const std::string style : {"", "\\ls1"}) {
+      for (const TPasteData& data : {copy, page}) {
+        TDoc doc;
+        ASSERT_TRUE(
+            doc.LoadBytes(styles + style + R"(\outlinelevel0 heading 1;}}\s1\ls1 a\par\s1\ls1 b\par\pard x\par})"));
+        doc.SetCaretAt(2, 0);
+        ASSERT_TRUE(Paste(doc, data));
+        EXPECT_EQ(doc.Pars[2]->GetList() != nullptr, hasNumber) << title << style << data.Source;
+      }
+    }
   }
 }
 

@@ -83,7 +83,7 @@ std::string_view BookmarkOf(const TNode& node) {
 // As they are in the document, or would be if they were used there. That of the text stands first: it is the usual one.
 void ImportHeadingStyles(TStyleList& styles, TDocEditing* target) {
   std::vector<TStyleList> sheets;
-  if (target) sheets = {target->Styles, WithoutLists(target->LoadTemplateStyles())};
+  if (target) sheets = {WithoutLists(target->Styles), WithoutLists(target->LoadTemplateStyles())};
   sheets.push_back(StyleManager->DefaultSheet);
   for (const bool headings : {false, true}) {
     for (const TStyleList& sheet : sheets) {
