@@ -591,7 +591,8 @@ void HideHeadersOfOthers(TDoc& content, const TComing& coming) {
 
 // The document's own text gives way as a whole.
 TPagesAround TakePlaceOfAll(TDocFiles& doc, TDoc& content, TComing coming, bool isFile) {
-  if (!isFile && coming.HasPages() && !coming.EndsWithText && EndsWithBreak(content)) {
+  if (!isFile && EndsWithBreak(content) &&  // which would leave an empty page
+      (coming.HasPages() || content.Sections.end()[-2]->Format.BreakKind != sbContinuous)) {
     OpenEnd(content, coming);
     content.HoldsLastSection = true;
   }

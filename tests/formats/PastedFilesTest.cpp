@@ -405,6 +405,9 @@ TEST(Paste, TheEmptyLineOnWhichASectionEndsComesOnce) {
     doc.Select(selected);
     EXPECT_EQ(Outcome(doc, [&] { Paste(doc, section); }), outcome);
   }
+  TDoc empty;  // where text of other programs ends, too
+  ASSERT_TRUE(empty.LoadBytes(R"({\rtf1\par})"));
+  EXPECT_EQ(Outcome(empty, [&] { Paste(empty, TPasteData::FromRtf(R"({\rtf1 a\par b\par\sect\sectd})")); }), "a¶b¶¶");
 }
 
 // Whatever its first line says.
