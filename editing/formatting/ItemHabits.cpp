@@ -152,7 +152,7 @@ void TItemHabits::FindSpots(bool withComers) {
 }
 
 void TItemHabits::LearnHabits(bool ofComers) {
-  std::map<TLevelOfList, int> last;
+  std::map<TLevelOfList, int> last, nearest;
   std::map<std::u16string, TRow> looks;
   std::map<TLevelOfList, TRow*> alikes;
   int lastNumber = -1;
@@ -162,7 +162,11 @@ void TItemHabits::LearnHabits(bool ofComers) {
     const int level = LevelOf(*doc_.Pars[par]);
     const TStrand strand = Strand(par);
     if (ofComers && strand > snWords) continue;
-    if (!ofComers) used_.insert({list, level});
+    if (!ofComers) {
+      used_.insert({list, level});
+      const auto [above, isFirst] = nearest.try_emplace({list, level}, par);
+      if (!isFirst && PartedBy(std::exchange(above->second, par), par) == paNothing) tight_.insert({list, level});
+    }
     if (guests_.contains(list)) continue;  // its fellows that come now shall do as others here
     const auto before = last.find({list, level});
     TRow*& known = alikes[{list, level}];
@@ -198,8 +202,11 @@ void TItemHabits::LearnHabits(bool ofComers) {
         if (isBetween && step.List != list && At(step.Last).Column == At(par).Column)
           pastSteps_.emplace(LookOf(*list, level, strand), look);
       }
-      if (parting == paText && (goesOn || alike.List != list))
-        behindText_[LookOf(*list, level, strand)] += goesOn ? -1 : 1;
+      if (parting == paText && (goesOn || alike.List != list)) {
+        const std::u16string look = LookOf(*list, level, strand);
+        behindText_[look] += goesOn ? -1 : 1;
+        if (!goesOn && !tight_.contains({alike.List, alike.Level})) anewBehindText_.insert(look);
+      }
       const TPar* above = lastNumber >= 0 && !ofComers ? doc_.Pars[lastNumber] : nullptr;
       if (above && (above->GetList() != list || LevelOf(*above) != level) && PartedBy(lastNumber, par) == paNothing) {
         const std::u16string one = LookOf(*above->GetList(), LevelOf(*above), strand),

@@ -118,13 +118,14 @@ class TItemHabits {
   std::set<const TAutoList*> guests_;                           // of these, those that ran on there
   std::vector<bool> isNew_;                                     // text, too
   std::set<TLevelOfList> used_;                                 // that have items
+  std::set<TLevelOfList> tight_;                                // where no text stands between some items
   std::set<const TAutoList*> cameWithParts_;
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
   std::map<TLevelOfList, int> runsPast_;
   std::map<std::u16string, int> looksRunPast_, beginAnew_;  // by the looks of numbers
   std::map<std::u16string, int> behindText_;                // how often a list begins there, less how often one goes on
-  // Chapters, also among what came; others run through the document.
+  // Chapters, also among what came; others run through the document. And steps, behind one that stood alone.
   std::set<std::u16string> anewBehindTitles_, anewBehindText_;
   std::set<TLevelOfList> throughExercises_;
   std::set<std::pair<std::u16string, std::u16string>> pastSteps_;  // looks of numbers, and of steps that part them

@@ -34,6 +34,12 @@ bool LookAlike(const TAutoList& list, int level, const TAutoList& other, int oth
   return SayTheSame(list, level, other, otherLevel) || (count > 1 && count == CountNumbers(other, otherLevel));
 }
 
+bool AreSetAlike(TPar& line, TPar& other) {
+  const TCharFormat letters = line.GetPlainFormat(line.Length() / 2), others = other.GetPlainFormat(other.Length() / 2);
+  return line.GetStyle() == other.GetStyle() && line.Format[ppAlignment] == other.Format[ppAlignment] &&
+         letters[cpBold] == others[cpBold] && letters[cpUnderline] == others[cpUnderline];
+}
+
 constexpr int32_t HalfStep = 180;
 
 class TReader : public TItemHabits {
@@ -57,6 +63,7 @@ class TReader : public TItemHabits {
   bool BeganAnew(const TRow& row, int par) const;
   bool RanOnThere(const TRow& row, int par) const;
   bool BeginsHere(const TRow& row, int par) const;
+  bool AreCollected(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
   bool CameAlong(const TRow& row, int par) const;
   bool CameTogether(const TRow& row, int par) const;
@@ -169,6 +176,37 @@ bool TReader::BeginsHere(const TRow& row, int par) const {
   return !comers_.Moved && OthersBeginAnew(row, PartedBy(row.Last, par));
 }
 
+// Whether items come one by one, each with its text, as decisions that somebody collects. They go on, unless others
+// show another habit, or a title or another list parts them. Behind an item, "Adopté à l’unanimité" is no title where
+// it looks like the text that comes.
+bool TReader::AreCollected(const TRow& row, int par) const {
+  const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
+  if (comers_.Moved || At(par).TextCame || tight_.contains({row.List, row.Level}) || BeginsBehind(look) >= paText ||
+      anewBehindText_.contains(look))
+    return false;
+  int end = par + 1;  // of its text
+  for (; end <= last_ && isNew_[Index(end)] && At(end).Piece == At(par).Piece; end++) {
+    const TAutoList* next = CameWith(end);
+    if (next && PartedBy(par, end) == paNothing && LookAlike(*next, levels_[Index(end)], *row.List, row.Level))
+      return false;
+  }
+  const auto looksLikeText = [&](int line) {
+    return std::ranges::any_of(std::views::iota(par + 1, end),
+                               [&](int text) { return AreSetAlike(*doc_.Pars[line], *doc_.Pars[text]); });
+  };
+  const bool isAbove = row.Last < par;
+  const int32_t edge = EdgeOf(*doc_.Pars[row.Last]) + HalfStep;
+  const auto parts = [&](int between) {
+    const TPar& other = *doc_.Pars[between];
+    const TAutoList* list = other.GetList();
+    if (!list) return kinds_[Index(between)].IsTitle && !(isAbove && looksLikeText(between));
+    return list != row.List && list->Level(LevelOf(other)).NumberStyle == row.List->Level(row.Level).NumberStyle &&
+           EdgeOf(other) <= edge;
+  };
+  return std::ranges::none_of(
+      isAbove ? std::views::iota(row.Last + 1, par) : std::views::iota(std::min(end, row.Last), row.Last), parts);
+}
+
 bool TReader::HasEnded(const TRow& row, int par) const {
   const TStrand strand = Strand(par);
   const TLevelOfList level{row.List, row.Level};
@@ -199,7 +237,7 @@ bool TReader::HasEnded(const TRow& row, int par) const {
       RunsPast(row, paText) && (!MostlyBeginBehindText(LookOf(*row.List, row.Level, strand)) ||
                                 (row.Last < par && !doc_.CollectListParagraphs(*row.List, par, last_).empty()));
   return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
-         (parting > BodyText && texts(row.Last) != texts(par) && !runsOn);
+         (parting > BodyText && texts(row.Last) != texts(par) && !runsOn && !AreCollected(row, par));
 }
 
 // What was gathered from several places counts piece by piece: the one before stands there already.

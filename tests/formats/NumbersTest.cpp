@@ -160,6 +160,19 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"1a|1", "LiL", "1.a)a)i.b)2."},
       {"sa|s", "LiL", "1.a)a)i.b)2."},
       {"1a|1", "L", "1.a)b)2."},
+      // Steps with their text that come one by one go on, unless a title, such a list or a habit parts them.
+      {"1.|.", "s.", "1.2."},
+      {"1.t|.", "1.", "1.2."},
+      {"1.T|.", "1.", "1.1."},
+      {"1.|.", "t1.", "1.1."},
+      {".|.1.", "1.", "1.2."},
+      {"|.t1.", "1.", "1.1."},
+      {"1.|.", "11.", "1.1.2."},
+      {"1.L.|.", "1.L.", "1.a)2.a)"},
+      {"1.E.|.", "1.", "1.E11."},
+      {"1.s.|.", "1.", "1.1.1."},
+      {"111.s.|.", "1.", "1.2.3.1.2."},
+      {"H1.Hs.|.", "1.", "1.1.2."},
       // Decisions begin anew, chapters of a contract don't.
       {"HEE|t", "HEE", "E1E2E1E2"},
       {"|HEE", "HEE", "E1E2E1E2"},
@@ -528,6 +541,7 @@ TEST(Numbers, OfWholeTextsStayAndThoseOfSingleChaptersDoAsOthersThere) {
       {"HEE|t", "HEEHee", "E1E2E1E2E1E2", "E1E2E1E2E1E2"},
       {"|t", "H11H11", "1.2.3.4.", "1.2.3.4."},
       {"|t", "H11Hss", "1.2.1.2.", "1.2.1.2."},
+      {"|.", "1.1.1.", "1.2.3.", "1.2.3."},
   };
   for (const auto& [there, comes, whole, single] : cases) {
     const std::string pars = comes;
