@@ -136,6 +136,13 @@ TNumbersOfHeadings FindNumbersOfHeadings(const TDocFiles& doc, int place) {
   return found;
 }
 
+// What came from one list is known by its name, which not every format gives. No list of a document has such a handle.
+void NameLists(const TDocModel& copy) {
+  for (const auto& list : copy.AutoLists) {
+    if (list->Id == 0) list->Id = -static_cast<int32_t>(list->Handle());
+  }
+}
+
 }  // namespace
 
 bool ReplacesAll(TDocFiles& doc) {
@@ -149,6 +156,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
     : doc_(doc), copy_(copy), place_(place), origin_(origin) {
   copy.UpdateFieldIndex();
   if (copy.StateFlags[sfListsStale]) copy.RenumberLists();
+  NameLists(copy);
   const int last = copy.GetStoryEnd(stMainText);
   // Part of one paragraph brings its characters only.
   const bool paragraphs = wholePars || copy.Pars.Count() > 1 || HasEnd(*copy.Pars[0]);

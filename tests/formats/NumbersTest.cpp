@@ -1,6 +1,8 @@
 // Which numbers items take that come to a place: those that a reader expects there.
 #include "formats/paste/Copy.h"
+#include "foundation/files/Files.h"
 #include "tests/formats/PasteOutlines.h"
+#include "tests/helpers/Packages.h"
 
 namespace {
 
@@ -669,10 +671,11 @@ TEST(Numbers, OfExamplesRunOnThroughALetterWhereverAWordComes) {
 }
 
 // Of a dictionary: a letter H and its words "t" with their senses "S" and examples "E". Senses "1." have a list for
-// each word, examples "(1)" one for each letter.
+// each word, examples "(1)" one for each letter, or for each word of a letter W.
 static std::string WriteDictionary(std::string_view pars) {
   std::string table, overrides, text;
   int lists = 0, senses = 0, examples = 0;
+  char letter = 0;
   const auto add = [&](int& list, const char* number, const char* indents) {
     if (list == 0) {
       const std::string id = std::to_string(list = ++lists);
@@ -684,9 +687,10 @@ static std::string WriteDictionary(std::string_view pars) {
   };
   for (const char par : pars) {
     text += R"(\pard\plain)";
-    if (par == 'H') examples = 0;
-    if (par == 'H' || par == 't') senses = 0;
-    if (par == 'H') text += R"(\s1\outlinelevel0)";
+    if (par == 'H' || par == 'W') letter = par;
+    if (par == letter || (par == 't' && letter == 'W')) examples = 0;
+    if (par == letter || par == 't') senses = 0;
+    if (par == letter) text += R"(\s1\outlinelevel0)";
     if (par == 'S') add(senses, R"(\'02\'00.)", R"(\fi-283\li567)");
     if (par == 'E') add(examples, R"(\'03(\'00))", R"(\fi-454\li1021)");
     text += R"( xy\par)";
@@ -729,6 +733,44 @@ TEST(Numbers, OfExamplesRunOnPastTheSensesOfWordsThatCome) {
       }
     }
   }
+}
+
+TEST(Numbers, OfExamplesDoAsOthersOfTheirLetterWhateverThoseOfOtherLettersDo) {
+  const struct {
+    const char* Pars;
+    int First, Last, Place;
+    const char* Moved;
+  } cases[] = {
+      {"HtSEtSEtSEWtSEtEt", 4, 7, 1, "1.(1)1.(2)1.(3)1.(1)(1)"},
+      {"HtSEtSEtSEWtSEtEt", 11, 14, 4, "1.(1)1.(2)1.(3)1.(4)(1)"},
+      {"HtSEtSEtSEWtSEtEt", 4, 7, 14, "1.(1)1.(2)1.(1)1.(1)(1)"},
+      {"HtEtEHtE", 3, 5, 1, "(1)(2)(1)"},
+  };
+  for (const auto& [pars, first, last, place, moved] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(WriteDictionary(pars)));
+    doc.Select({{first, 0}, {last, 0}});
+    CopySelectionTo(doc, {place, 0}, true);
+    EXPECT_EQ(NumbersOf(doc), moved) << pars << first << " to " << place;
+  }
+}
+
+TEST(Numbers, StayInFilesWhoseListsHaveNoNames) {
+  std::string lists, body;
+  for (const std::string id : {"1", "2"}) {
+    lists += "<w:abstractNum w:abstractNumId='" + id +
+             "'><w:lvl w:ilvl='0'><w:start w:val='1'/><w:numFmt w:val='decimal'/><w:lvlText " +
+             (id == "1" ? "w:val='(%1)'" : "w:val='%1.'") + "/></w:lvl></w:abstractNum>";
+  }
+  for (const std::string id : {"1", "2"})
+    lists += "<w:num w:numId='" + id + "'><w:abstractNumId w:val='" + id + "'/></w:num>";
+  for (const std::string id : {"1", "0", "2", "1"})
+    body += "<w:p><w:pPr><w:numPr><w:numId w:val='" + id + "'/></w:numPr></w:pPr><w:r><w:t>xy</w:t></w:r></w:p>";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "exemples.docx");
+  SaveFileBytes(name, MakeDocx(body, {{"word/numbering.xml", "<w:numbering>" + lists + "</w:numbering>"}}));
+  TDoc doc;
+  ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+  EXPECT_EQ(NumbersOf(doc), "(1)1.(2)");
 }
 
 // Each word has a list of its own for its examples; a remark interrupts that of the first one.
