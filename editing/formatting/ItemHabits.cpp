@@ -135,6 +135,7 @@ void TItemHabits::FindSpots(bool withComers) {
       auto chapters = chapters_.back();
       for (int inner = level; inner <= BodyText; inner++) chapters[static_cast<size_t>(inner)]++;
       spot.Titles += !par.GetList();
+      spot.Heading = index;
       spot.Chapter = static_cast<int>(chapters_.size());
       chapters_.push_back(chapters);
     } else {
@@ -186,12 +187,10 @@ void TItemHabits::LearnHabits(bool ofComers) {
     } else if (parting <= BodyText || (strand == snWords && parting == paText) ||
                (strand == snNumbers && alike.List && other != lastNumber)) {
       const std::u16string look = LookOf(*list, level, strand);
-      if (ofComers) {
+      if (ofComers)
         comersBeginAnew_.insert(look);
-      } else {
-        int& behind = beginAnew_.try_emplace(look, parting).first->second;
-        behind = std::max(behind, parting);
-      }
+      else
+        beginAnew_[look].insert(parting);
     } else if (strand == snHeadings && alike.List) {
       (At(other).Titles != At(par).Titles ? anewBehindTitles_ : anewBehindText_).insert(LookOf(*list, level, strand));
     }
@@ -204,7 +203,7 @@ void TItemHabits::LearnHabits(bool ofComers) {
       }
       if (parting == paText && (goesOn || alike.List != list)) {
         const std::u16string look = LookOf(*list, level, strand);
-        behindText_[look] += goesOn ? -1 : 1;
+        LearnBehindText(look, At(par).Heading, !goesOn);
         if (!goesOn && !tight_.contains({alike.List, alike.Level})) anewBehindText_.insert(look);
       }
       const TPar* above = lastNumber >= 0 && !ofComers ? doc_.Pars[lastNumber] : nullptr;
@@ -240,7 +239,12 @@ void TItemHabits::LearnPast(const TRow& row, int parting) {
   ofLook = std::min(ofLook, parting);
 }
 
-// A list of which items came with their heading, while others stayed or had come before, ran past this heading.
+void TItemHabits::LearnBehindText(const std::u16string& look, int heading, bool begins) {
+  for (const int place : std::set{heading, Everywhere}) behindText_[{place, look}] += begins ? 1 : -1;
+}
+
+// A list of which items came with their heading, while others stayed or had come before, ran past this heading. So it
+// did past text, if it had begun above.
 void TItemHabits::LearnFromOthers() {
   for (int par = first_; par <= last_; par++) {
     const TAutoList* own = CameWith(par);
@@ -251,8 +255,15 @@ void TItemHabits::LearnFromOthers() {
                         : At(par).TextCame  ? paText
                                             : paNothing;
     if (kinds_[Index(par)].IsExercise) exercisesRunPast_ = std::min(exercisesRunPast_, parting);
-    if (comers_.Moved && HeadingCame(par)) LearnPast({{comers_.Lists.at(own).Left, level}, par}, parting);
+    if (comers_.Moved && (HeadingCame(par) || (parting != paNothing && IsFromMiddle(par))))
+      LearnPast({{comers_.Lists.at(own).Left, level}, par}, parting);
     for (TAutoList* list : before_.at(own)) LearnPast({{list, level}, par}, parting);
+    if (Strand(par) != snNumbers || !IsFromMiddle(par)) continue;
+    for (int step = par - 1; step >= first_ && isNew_[Index(step)] && CameWith(step) != own; step--) {
+      if (CameWith(step) && Strand(step) == snNumbers)
+        pastSteps_.emplace(LookOf(*own, level, snNumbers),
+                           LookOf(*CameWith(step), LevelOf(*doc_.Pars[step]), snNumbers));
+    }
   }
 }
 
@@ -302,12 +313,21 @@ void TItemHabits::FindTextsApart() {
 
 // Moved items tell what their lists did behind text that came in front of them.
 void TItemHabits::LearnFromLeft() {
-  std::set<const TAutoList*> begun;
-  for (int par = first_ + 1; par <= last_; par++) {
+  std::map<const TAutoList*, int> texts;                // in front of the last item
+  std::set<std::pair<int, const TAutoList*>> headings;  // and the lists below them
+  for (int par = first_; par <= last_; par++) {
+    if (!CameWith(par)) headings.emplace(At(par).Heading, doc_.Pars[par]->GetList());
+  }
+  for (int par = first_; par <= last_; par++) {
     const TAutoList* own = CameWith(par);
-    if (!own || Strand(par) != snNumbers || !isNew_[Index(par - 1)] || !kinds_[Index(par - 1)].PartsItems) continue;
-    const bool begins = LeftNone(par) && begun.insert(own).second;
-    behindText_[LookOf(*own, LevelOf(*doc_.Pars[par]), snNumbers)] += begins ? 1 : -1;
+    if (!own || Strand(par) != snNumbers) continue;
+    const auto [before, isFirst] = texts.try_emplace(own, At(par).Texts);
+    const bool isBehindText = isFirst ? At(par).TextCame : before->second != At(par).Texts;
+    before->second = At(par).Texts;
+    if (!isBehindText) continue;
+    const int level = LevelOf(*doc_.Pars[par]), heading = At(par).Heading;
+    const bool wasHere = headings.contains({heading, comers_.Lists.at(own).Left});
+    LearnBehindText(LookOf(*own, level, snNumbers), wasHere ? heading : Everywhere, isFirst && LeftNone(par));
   }
 }
 
@@ -338,11 +358,11 @@ bool TItemHabits::OthersRunPast(const TRow& row, int parting) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(row.Last));
   const auto others = looksRunPast_.find(look);
   return parting != BodyText && parting != paNothing && others != looksRunPast_.end() && others->second <= parting &&
-         BeginsBehind(look) < parting && (parting != paText || !MostlyBeginBehindText(look));
+         BeginsBehind(look, row.Last) < parting && (parting != paText || !MostlyBeginBehindText(look, row.Last));
 }
 
 bool TItemHabits::OthersBeginAnew(const TRow& row, int parting) const {
-  return parting < BodyText && parting <= BeginsBehind(LookOf(*row.List, row.Level, Strand(row.Last)));
+  return parting < BodyText && parting <= BeginsBehind(LookOf(*row.List, row.Level, Strand(row.Last)), row.Last);
 }
 
 bool TItemHabits::NoneBeginsAnew(const std::u16string& look) const {
@@ -363,18 +383,27 @@ bool TItemHabits::RunsPastStep(const TAutoList& list, int level, int step) const
   if (pastSteps_.empty()) return false;
   const TPar& other = *doc_.Pars[step];
   const std::u16string look = LookOf(list, level, snNumbers);
-  return BeginsBehind(look) <= BodyText &&
+  return BeginsBehind(look, step) <= BodyText &&
          pastSteps_.contains({look, LookOf(*other.GetList(), LevelOf(other), Strand(step))});
 }
 
-bool TItemHabits::MostlyBeginBehindText(const std::u16string& look) const {
-  const auto balance = behindText_.find(look);
-  return balance != behindText_.end() && balance->second >= 0;
+// A positive number: more lists begin than go on.
+std::optional<int> TItemHabits::FindBehindText(const std::u16string& look, int heading) const {
+  const auto balance = behindText_.find({heading, look});
+  return balance != behindText_.end() ? std::optional(balance->second) : std::nullopt;
 }
 
-int TItemHabits::BeginsBehind(const std::u16string& look) const {
+bool TItemHabits::MostlyBeginBehindText(const std::u16string& look, int par) const {
+  const std::optional<int> here = FindBehindText(look, At(par).Heading);
+  return (here ? here : FindBehindText(look, Everywhere)).value_or(-1) >= 0;
+}
+
+int TItemHabits::BeginsBehind(const std::u16string& look, int par) const {
   const auto anew = beginAnew_.find(look);
-  return anew != beginAnew_.end() ? anew->second : -1;
+  if (anew == beginAnew_.end()) return -1;
+  const bool goesOn = FindBehindText(look, At(par).Heading).value_or(0) < 0;
+  const auto end = goesOn ? anew->second.upper_bound(BodyText) : anew->second.end();
+  return end != anew->second.begin() ? *std::prev(end) : -1;
 }
 
 // Of a level or outer ones.

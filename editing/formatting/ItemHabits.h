@@ -62,6 +62,7 @@ class TItemHabits {
  protected:
   struct TSpot {               // how far the text has come at a paragraph
     int Column = 0, Cell = 0;  // of tables; 0 outside
+    int Heading = -1;          // the last paragraph of that kind
     int Chapter = 0;           // in chapters_
     int Front = 0;             // that into which a text came
     int Piece = 0;             // of what came, the last that has begun
@@ -87,13 +88,15 @@ class TItemHabits {
   bool OthersBeginAnew(const TRow& row, int parting) const;
   // Whether numbers of its look go on behind a step of another list, as examples do that count through several entries.
   bool RunsPastStep(const TAutoList& list, int level, int step) const;
-  int BeginsBehind(const std::u16string& look) const;  // the innermost parting behind which such items begin, or -1
+  // The innermost parting behind which such items begin, or -1. For what text does, the chapter of a paragraph decides
+  // before the others do.
+  int BeginsBehind(const std::u16string& look, int par) const;
   bool NoneBeginsAnew(const std::u16string& look) const;
   // Whether the definition says that an item like those of a row goes on with it wherever it comes: that decides while
   // no other chapter shows a habit.
   bool RunsThroughText(const TRow& row, int par) const;
   // Whether steps do so behind mere text, though that may interrupt some lists.
-  bool MostlyBeginBehindText(const std::u16string& look) const;
+  bool MostlyBeginBehindText(const std::u16string& look, int par) const;
   bool HasItems(const TAutoList* list, int level = TAutoList::LevelCount) const;
   bool HasParts(const TAutoList* list, int level) const;
   int HeadingThatCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par); }
@@ -123,8 +126,10 @@ class TItemHabits {
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
   std::map<TLevelOfList, int> runsPast_;
-  std::map<std::u16string, int> looksRunPast_, beginAnew_;  // by the looks of numbers
-  std::map<std::u16string, int> behindText_;                // how often a list begins there, less how often one goes on
+  std::map<std::u16string, int> looksRunPast_;  // by the looks of numbers
+  std::map<std::u16string, std::set<int>> beginAnew_;
+  // How often a list begins there, less how often one goes on: below each heading, and in all.
+  std::map<std::pair<int, std::u16string>, int> behindText_;
   // Chapters, also among what came; others run through the document. And steps, behind one that stood alone.
   std::set<std::u16string> anewBehindTitles_, anewBehindText_;
   std::set<TLevelOfList> throughExercises_;
@@ -136,13 +141,17 @@ class TItemHabits {
   std::set<const TAutoList*> apart_;
 
  private:
+  static constexpr int Everywhere = -2;  // in the place of a heading
+
   void FindComers();
   void FindSpots(bool withComers);
   void LearnHabits(bool ofComers);
   void LearnPast(const TRow& row, int parting);
+  void LearnBehindText(const std::u16string& look, int heading, bool begins);
   void LearnFromOthers();
   void LearnFromLeft();
   bool IsStyleUsed(int par) const;
   void FindTextsApart();
+  std::optional<int> FindBehindText(const std::u16string& look, int heading) const;
   int HeadingBetween(int chapter, int other, int item) const;
 };

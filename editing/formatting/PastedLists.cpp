@@ -156,9 +156,9 @@ bool TReader::BeganAnew(const TRow& row, int par) const {
   const bool hasHeading = HeadingCame(par);
   if ((hasHeading ? !comers_.Moved : !At(par).TextCame) || !CameWhole(par)) return false;
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
-  const int behind = BeginsBehind(look);
+  const int behind = BeginsBehind(look, par);
   return behind < 0 || behind >= (hasHeading ? HeadingThatCame(par) : paText) ||
-         (!hasHeading && MostlyBeginBehindText(look));
+         (!hasHeading && MostlyBeginBehindText(look, par));
 }
 
 // Whether an item went on with another one in the text that came: no outer item stands between them, also none that
@@ -181,8 +181,8 @@ bool TReader::BeginsHere(const TRow& row, int par) const {
 // it looks like the text that comes.
 bool TReader::AreCollected(const TRow& row, int par) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
-  if (comers_.Moved || At(par).TextCame || tight_.contains({row.List, row.Level}) || BeginsBehind(look) >= paText ||
-      anewBehindText_.contains(look))
+  if (comers_.Moved || At(par).TextCame || tight_.contains({row.List, row.Level}) ||
+      BeginsBehind(look, par) >= paText || anewBehindText_.contains(look))
     return false;
   int end = par + 1;  // of its text
   for (; end <= last_ && isNew_[Index(end)] && At(end).Piece == At(par).Piece; end++) {
@@ -234,7 +234,7 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   if (outer && row.Last < outer->Last && Strand(outer->Last) >= snNumbers) return true;
   // Where others begin anew, a list that text interrupts takes in only what comes between its items.
   const bool runsOn =
-      RunsPast(row, paText) && (!MostlyBeginBehindText(LookOf(*row.List, row.Level, strand)) ||
+      RunsPast(row, paText) && (!MostlyBeginBehindText(LookOf(*row.List, row.Level, strand), par) ||
                                 (row.Last < par && !doc_.CollectListParagraphs(*row.List, par, last_).empty()));
   return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
          (parting > BodyText && texts(row.Last) != texts(par) && !runsOn && !AreCollected(row, par));
