@@ -24,6 +24,8 @@ const TAutoList& ListOf(const TParFormat& format) {
   return *TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
 }
 
+int32_t ListNumber(const TParFormat& format) { return format[ppList]; }
+
 bool IsPartOfWord(char16_t c) {
   return c >= TAutoList::LevelCount && !BlankChars.Contains(c) &&
          std::u16string_view(u".()[]").find(c) == std::u16string_view::npos;
@@ -90,20 +92,20 @@ bool FitsBelow(const TPlaceInList& heading, int level, const TPar& part, const T
 
 // Where chapters are numbered by hand and have no sections yet, their list may have the numbers for these: "1.1".
 void AddNextLevels(const TDocFiles& doc, TNumbersOfHeadings& found) {
-  std::map<int, TParFormat>& numbered = found.Numbered;
+  auto& numbered = found.Numbered;
   for (int id = siHeading1 + 1; id <= siHeading9; id++) {
     const int style = doc.Styles.IndexOfId(id);
     const auto above = numbered.find(doc.Styles.IndexOfId(id - 1));
     if (style < 0 || above == numbered.end() || numbered.contains(style) || found.Plain.contains(style) ||
         doc.Styles[style]->HasList() || doc.Styles[above->first]->HasList())
       continue;
-    const TAutoList& list = ListOf(above->second);
-    const int outer = LevelOf(above->second), level = outer + 1;
+    const TAutoList& list = ListOf(above->second.front());
+    const int outer = LevelOf(above->second.front()), level = outer + 1;
     if (list.SingleLevel || level == TAutoList::LevelCount || !ShowsLevel(list.Level(level), outer)) continue;
-    TParFormat next = above->second;
+    TParFormat next = above->second.front();
     next.Set(ppListLevel, level);
     for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) next.Set(prop, list.Level(level).ParFormat[prop]);
-    numbered[style] = next;
+    numbered[style] = {next};
     found.Foreseen.insert(style);
   }
 }
@@ -119,9 +121,14 @@ TNumbersOfHeadings FindNumbersOfHeadings(const TDocFiles& doc, int place) {
     const int key = par.Format[ppStyle];
     if (!par.GetList() || !ShowsNumbers(par.Format)) {
       found.Plain.insert(key);
-    } else if (index < place || !found.Numbered.contains(key)) {
-      found.Numbered[key] = par.Format;
+      continue;
     }
+    std::vector<TParFormat>& numbered = found.Numbered[key];
+    const auto known = std::ranges::find(numbered, par.Format[ppList], ListNumber);
+    if (known == numbered.end())
+      numbered.insert(index < place ? numbered.begin() : numbered.end(), par.Format);
+    else if (index < place)
+      std::rotate(numbered.begin(), known, known + 1);
   }
   AddNextLevels(doc, found);
   for (int index = 0; index < doc.Styles.Count(); index++) {
@@ -456,26 +463,30 @@ bool TAdoption::IsOwn(const TPar& item) const {
   return origin_ != loCopied || FindList(doc_, static_cast<uint32_t>(item.GetList()->Id));
 }
 
-// How headings of its style count here that have their numbers by hand. One that had none stays so unless all of these
-// have one, by the list that counts its chapter, too, if that comes with it. One that had takes no words of others
-// then.
+// How headings of its style count here that have their numbers by hand: those of the list that counts its chapter, if
+// that comes, too, or that look the same, or the next ones. One that had none stays so unless all of these have one,
+// and its chapter. One that had takes no words of others then.
 const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
   const int style = FindOwnStyle(par.Format);
   const auto found = headings_.Numbered.find(style);
   if (isWholeText_ || found == headings_.Numbered.end() || !IsHeading(par) || doc_.Styles[style]->HasList())
     return nullptr;
-  const TParFormat& place = found->second;
   const auto chapter = chapterOf_.find(&par);
-  const bool isPart = chapter != chapterOf_.end();
-  if (par.GetList() && ShowsNumbers(par.Format)) {
-    const bool isOther = isPart && WordsOfNumber(par.Format) != WordsOfNumber(place);
-    return IsOwn(par) || isOther ? nullptr : &place;
-  }
-  const TParFormat* above = isPart ? FindNumbersByHand(*chapter->second) : &place;
-  const bool staysPlain = origin_ != loCopied || headings_.Foreseen.contains(style) ||
-                          headings_.Plain.contains(style) || numberedInCopy_.contains(par.Format[ppStyle]) || !above ||
-                          (*above)[ppList] != place[ppList];
-  return staysPlain ? nullptr : &place;
+  const bool isPart = chapter != chapterOf_.end(), hasNumber = par.GetList() && ShowsNumbers(par.Format);
+  const TParFormat* above = isPart ? FindNumbersByHand(*chapter->second) : nullptr;
+  const std::vector<TParFormat>& places = found->second;
+  auto place = above ? std::ranges::find(places, (*above)[ppList], ListNumber) : places.end();
+  const bool isBelow = place != places.end();
+  if (!isBelow && hasNumber)
+    place = std::ranges::find_if(places, [&](const TParFormat& other) {
+      return SayTheSame(*par.GetList(), LevelOf(par), ListOf(other), LevelOf(other));
+    });
+  if (place == places.end()) place = places.begin();
+  const bool stays = hasNumber ? IsOwn(par) || (isPart && WordsOfNumber(par.Format) != WordsOfNumber(*place))
+                               : origin_ != loCopied || headings_.Foreseen.contains(style) ||
+                                     headings_.Plain.contains(style) || numberedInCopy_.contains(par.Format[ppStyle]) ||
+                                     (isPart && !isBelow);
+  return stays ? nullptr : &*place;
 }
 
 // The level of an item at the place that was given another one than its style has; else -1. Where the style of the copy

@@ -31,10 +31,10 @@ bool ReplacesAll(TDocFiles& doc);
 
 // How headings of each style count at a place: by index of the style.
 struct TNumbersOfHeadings {
-  std::map<int, TParFormat> Numbered;  // the next one above the place, or else below
-  std::set<int> Foreseen;              // of these, those that no heading has yet
-  std::set<int> Plain, AllPlain;       // some have no number; none has one, not even by hand
-  std::set<int> Unused;                // none would have one
+  std::map<int, std::vector<TParFormat>> Numbered;  // one of each list: the next ones above the place, then below
+  std::set<int> Foreseen;                           // of these, those that no heading has yet
+  std::set<int> Plain, AllPlain;                    // some have no number; none has one, not even by hand
+  std::set<int> Unused;                             // none would have one
 };
 
 class TAdoption {
