@@ -1,5 +1,6 @@
 // New tables, empty or made of text, and tables that become text again.
 #include <algorithm>
+#include <set>
 
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
@@ -185,10 +186,14 @@ void Join(TPar& par, char16_t separator, const TContent& next) {
   par.ContentChanged();
 }
 
+bool HasNumber(const TPar& par) {
+  const TAutoList* list = par.GetList();
+  return list && list->IsNumberedLevel(par.Format[ppListLevel]);
+}
+
 // What a paragraph holds, behind the number that it has from a list.
 TContent WithNumber(TPar& par) {
-  const TAutoList* list = par.GetList();
-  std::u16string number = list && list->IsNumberedLevel(par.Format[ppListLevel]) ? par.GetListNumberText() : u"";
+  std::u16string number = HasNumber(par) ? par.GetListNumberText() : u"";
   while (par.Length() == 1 && number.ends_with(u' ')) number.pop_back();
   if (number.empty()) return par.Content;
   TContent content;
@@ -422,15 +427,33 @@ void LeaveCellColors(TDocEditing& doc, const TTable::TRow& row) {
   }
 }
 
-TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator) {
+bool JoinsCellBefore(const TDocEditing& doc, const TTable::TRow& row, int par, char16_t separator) {
+  return separator != ParagraphSeparator && par > row.First && doc.Pars[par - 1]->EndsWithMark(scCellEnd);
+}
+
+// Lists whose numbers become text, as some of them stand within a line then.
+using TTypedLists = std::set<const TAutoList*>;
+
+void FindTypedLists(const TDocEditing& doc, const TTable::TRow& row, char16_t separator, TTypedLists& lists) {
+  for (int par = row.First; par < row.Last; par++) {
+    if (HasNumber(*doc.Pars[par]) && JoinsCellBefore(doc, row, par, separator)) lists.insert(doc.Pars[par]->GetList());
+  }
+}
+
+TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator, const TTypedLists& typed) {
   TParList pars;
   for (int p = row.First; p < row.Last; p++) {
-    if (separator != ParagraphSeparator && p > row.First && doc.Pars[p - 1]->EndsWithMark(scCellEnd)) {
-      Join(*pars.Last(), separator, WithNumber(*doc.Pars[p]));
+    TPar& par = *doc.Pars[p];
+    if (JoinsCellBefore(doc, row, p, separator)) {
+      Join(*pars.Last(), separator, WithNumber(par));
       if (separator == u'\t') pars.Last()->Format.Set(ppAlignment, paLeft);  // the stops place its columns
-    } else {
-      pars.InsertList(pars.Count(), CopyPars(doc, p, p));
+      continue;
     }
+    pars.InsertList(pars.Count(), CopyPars(doc, p, p));
+    if (!HasNumber(par) || !typed.contains(par.GetList())) continue;
+    pars.Last()->Content = WithNumber(par);
+    pars.Last()->ContentChanged();
+    LeaveList(pars.Last()->Format);
   }
   for (int i = 0; i < pars.Count(); i++) {
     if (pars[i]->EndsWithMark(scCellEnd)) SetEndMark(*pars[i], tkChar, scParEnd);
@@ -454,12 +477,17 @@ void TableToText(TDocEditing& doc, char16_t separator) {
   const int firstRow = all ? 0 : selected.front(),
             lastRow = all ? static_cast<int>(table.Rows.size()) - 1 : selected.back();
   const int first = table.Rows[static_cast<size_t>(firstRow)].First;
+  const auto isConverted = [&](int row) { return all || std::ranges::binary_search(selected, row); };
+  TTypedLists typed;
+  for (int r = firstRow; r <= lastRow; r++) {
+    if (isConverted(r)) FindTypedLists(doc, table.Rows[static_cast<size_t>(r)], separator, typed);
+  }
   TParList pars;
   for (int r = firstRow; r <= lastRow; r++) {
     const TTable::TRow& row = table.Rows[static_cast<size_t>(r)];
-    const bool converted = all || std::binary_search(selected.begin(), selected.end(), r);
-    if (converted) LeaveCellColors(doc, row);
-    pars.InsertList(pars.Count(), converted ? RowToText(doc, row, separator) : CopyPars(doc, row.First, row.Last));
+    if (isConverted(r)) LeaveCellColors(doc, row);
+    pars.InsertList(pars.Count(),
+                    isConverted(r) ? RowToText(doc, row, separator, typed) : CopyPars(doc, row.First, row.Last));
   }
   const int count = pars.Count();
   doc.ReplaceWithCopies(first, table.Rows[static_cast<size_t>(lastRow)].Last, std::move(pars));

@@ -849,21 +849,31 @@ TEST(Tables, TheOnlyCellOfARowIsNoRow) {
 }
 
 TEST(Tables, NumbersOfListsAreTheSameInATableAndAsText) {
-  TTableDoc doc("a|b/c|d/.");
-  TAutoList& list = *doc.NewAutoList();
-  list.SingleLevel = true;
-  list.Levels[0].NumberStyle = nsArabic;
-  list.Levels[0].NumberText = {u'\0', u'.'};
-  for (const int par : {1, 4}) doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(list.Handle()));
-  doc.StateFlags.set(sfListsStale);
-  doc.SetCaretAt(0, 0);
-  doc.Do.TableToText(u';');
-  EXPECT_EQ(doc.Sketch(), "a;1. b./c;2. d./.");
+  const struct {
+    const char* Table;
+    std::vector<int> Items;
+    const char* Text;
+  } cases[] = {{"a|b,c|d/.", {1, 2}, "a;1. b./2. c;d./."},
+               {"a|b/c|d/.", {0, 1, 3}, "1. a;2. b./3. c;d./."},
+               {"a|b/c|d/.", {1, 4}, "a;1. b./c;2. d./."}};
+  for (const auto& [table, items, text] : cases) {
+    TTableDoc doc(table);
+    TAutoList& list = *doc.NewAutoList();
+    list.SingleLevel = true;
+    list.Levels[0].NumberStyle = nsArabic;
+    list.Levels[0].NumberText = {u'\0', u'.'};
+    for (const int par : items) doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(list.Handle()));
+    doc.StateFlags.set(sfListsStale);
+    doc.SetCaretAt(0, 0);
+    doc.Do.TableToText(u';');
+    EXPECT_EQ(doc.Sketch(), text);
+    for (const int par : {0, 1}) EXPECT_EQ(doc.Pars[par]->GetList(), nullptr) << text;
 
-  for (const int par : {0, 1}) doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(list.Handle()));
-  doc.Select(0, 0, 1, 1);
-  doc.Do.TextToTable(3, u';');
-  for (int par = 0; par < 8; par++) EXPECT_EQ(doc.Pars[par]->GetList() != nullptr, par % 4 == 0) << par;
+    for (const int par : {0, 1}) doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(list.Handle()));
+    doc.Select(0, 0, 1, 1);
+    doc.Do.TextToTable(3, u';');
+    for (int par = 0; par < 8; par++) EXPECT_EQ(doc.Pars[par]->GetList() != nullptr, par % 4 == 0) << par;
+  }
 }
 
 TEST(Tables, TextFindsItsPlaceOnPagesAgainBehindATable) {
