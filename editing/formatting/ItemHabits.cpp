@@ -287,8 +287,7 @@ void TItemHabits::FindTextsApart() {
     const TRow row{{doc_.Pars[first]->GetList(), LevelOf(*doc_.Pars[first])}, first};
     const bool areParts =
         parting > HeadingThatCame(first) && !comersBeginAnew_.contains(text.second) && OthersRunPast(row, parting);
-    const bool isText =
-        HeadingCame(first) ? parting < BodyText && !areParts : At(first).TextCame && parting != paNothing;
+    const bool isText = HeadingCame(first) && parting < BodyText && !areParts;
     for (const int par : pars) {
       const TAutoList* own = CameWith(par);
       const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*own) && !IsFromMiddle(par) && !IsStyleUsed(par) &&

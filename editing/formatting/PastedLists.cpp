@@ -157,8 +157,8 @@ bool TReader::BeganAnew(const TRow& row, int par) const {
   if ((hasHeading ? !comers_.Moved : !At(par).TextCame) || !CameWhole(par)) return false;
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
   const int behind = BeginsBehind(look, par);
-  return behind < 0 || behind >= (hasHeading ? HeadingThatCame(par) : paText) ||
-         (!hasHeading && MostlyBeginBehindText(look, par));
+  if (behind < 0) return comers_.Moved || !RunsPast(row, PartedBy(row.Last, par));
+  return behind >= (hasHeading ? HeadingThatCame(par) : paText) || (!hasHeading && MostlyBeginBehindText(look, par));
 }
 
 // Whether an item went on with another one in the text that came: no outer item stands between them, also none that

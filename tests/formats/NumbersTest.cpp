@@ -541,6 +541,7 @@ TEST(Numbers, OfWholeTextsStayAndThoseOfSingleChaptersDoAsOthersThere) {
       {"HEEHee|t", "HEEHEE", "E1E2E1E2E1E2E3E4", "E1E2E1E2E1E2E1E2"},
       {"HEE|t", "HEEHEE", "E1E2E1E2E3E4", "E1E2E3E4E5E6"},
       {"HEE|t", "HEEHee", "E1E2E1E2E1E2", "E1E2E1E2E1E2"},
+      {"t1t1|t", "t1ts", "1.2.3.4.", "1.2.3.4."},  // words of a dictionary are no text of their own
       {"|t", "H11H11", "1.2.3.4.", "1.2.3.4."},
       {"|t", "H11Hss", "1.2.1.2.", "1.2.1.2."},
       {"|.", "1.1.1.", "1.2.3.", "1.2.3."},
@@ -707,6 +708,7 @@ TEST(Numbers, OfExamplesRunOnPastTheSensesOfWordsThatCome) {
       // a word to the beginning of its letter, and of the next one
       {4, 7, 1, "1.(1)1.(2)1.(3)|1.(1)1.2.(2)", "1.(1)1.(2)1.(3)1.(4)|1.(1)1.2.(2)"},
       {4, 7, 11, "1.(1)1.(2)|1.(1)1.(2)1.2.(3)", "1.(1)1.(2)1.(3)|1.(1)1.(2)1.2.(3)"},
+      {1, 10, 14, nullptr, "1.(1)1.(2)1.(3)|1.(1)1.(2)1.(3)1.(4)1.2.(5)"},
       // a sense with its example to another word
       {5, 7, 2, "1.(1)2.(2)1.(3)|1.(1)1.2.(2)", "1.(1)2.(2)1.(3)1.(4)|1.(1)1.2.(2)"},
       {5, 7, 14, "1.(1)1.(2)|1.(1)2.(2)1.2.(3)", "1.(1)1.(2)1.(3)|1.(1)2.(2)1.2.(3)"},
@@ -716,7 +718,7 @@ TEST(Numbers, OfExamplesRunOnPastTheSensesOfWordsThatCome) {
   for (const auto& [first, last, place, moved, copied] : cases) {
     for (const bool moves : {true, false}) {
       for (const bool isOther : {false, true}) {
-        if (moves && isOther) continue;
+        if (moves && (isOther || !moved)) continue;
         TDoc doc, other;
         for (TDoc* text : {&doc, &other}) ASSERT_TRUE(text->LoadBytes(WriteDictionary("HtSEtSEtSEHtSEtSSEt")));
         TDoc& source = isOther ? other : doc;
