@@ -62,7 +62,8 @@ class TReader : public TItemHabits {
   bool BeginAnew(const TRow& row, int par) const;
   bool BeganAnew(const TRow& row, int par) const;
   bool RanOnThere(const TRow& row, int par) const;
-  bool BeginsHere(const TRow& row, int par) const;
+  bool BeginsHere(const TRow& row, int par);
+  bool IsBehindNewSteps(const TRow& row, int par);
   bool AreCollected(const TRow& row, int par) const;
   bool HasEnded(const TRow& row, int par) const;
   bool CameAlong(const TRow& row, int par) const;
@@ -171,9 +172,22 @@ bool TReader::RanOnThere(const TRow& row, int par) const {
   });
 }
 
-// Whether an item begins anew as others here do, though it went on where it was copied.
-bool TReader::BeginsHere(const TRow& row, int par) const {
-  return !comers_.Moved && OthersBeginAnew(row, PartedBy(row.Last, par));
+// Whether an item begins anew as others here do, though it went on where it was copied. Below a heading that came, too,
+// only other headings ask for that.
+bool TReader::BeginsHere(const TRow& row, int par) {
+  if (comers_.Moved) return false;
+  const int parting = PartedBy(row.Last, par);
+  return OthersBeginAnew(row, parting) ||
+         (parting == paText && !HeadingCame(par) &&
+          MostlyBeginBehindText(LookOf(*row.List, row.Level, Strand(par)), par) && IsBehindNewSteps(row, par));
+}
+
+// Whether steps that stand as far left, or further, have begun since an item, as the senses of the next word do.
+bool TReader::IsBehindNewSteps(const TRow& row, int par) {
+  return std::ranges::any_of(RowsOf(par, snNumbers), [&](const TRow& step) {
+    return step.Last > row.Last && step.List != row.List && EdgeOf(*doc_.Pars[step.Last]) <= EdgeOf(*doc_.Pars[par]) &&
+           doc_.CollectListParagraphs(*step.List, first_, row.Last).empty();
+  });
 }
 
 // Whether items come one by one, each with its text, as decisions that somebody collects. They go on, unless others
@@ -243,12 +257,15 @@ bool TReader::HasEnded(const TRow& row, int par) const {
 // What was gathered from several places counts piece by piece: the one before stands there already.
 bool TReader::CameAlong(const TRow& row, int par) const { return row.Came && At(row.Last).Piece == At(par).Piece; }
 
-// Lists that came together stay apart. When they were gathered from several places, those that begin with their first
-// items do, but a single item joins the others.
+// Lists that came together stay apart, unless others here run past the text between them and no heading came. When they
+// were gathered from several places, those that begin with their first items do, but a single item joins the others.
 bool TReader::CameTogether(const TRow& row, int par) const {
   const TAutoList* own = CameWith(par);
   if (!row.Came || row.Came == own || comers_.Lists.at(row.Came).Place != comers_.Lists.at(own).Place) return false;
-  if (CameAlong(row, par)) return comers_.Moved || !OthersRunPast(row, PartedBy(row.Last, par));
+  if (CameAlong(row, par)) {
+    const int parting = PartedBy(row.Last, par);
+    return comers_.Moved || (HeadingCame(par) && parting > BodyText) || !OthersRunPast(row, parting);
+  }
   return Strand(par) != snHeadings && !InOtherChapter(row.Last, par) && !IsFromMiddle(par) &&
          std::ranges::count(came_, own) > 1;
 }

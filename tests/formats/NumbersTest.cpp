@@ -757,6 +757,27 @@ TEST(Numbers, OfExamplesDoAsOthersOfTheirLetterWhateverThoseOfOtherLettersDo) {
   }
 }
 
+TEST(Numbers, OfExamplesFromOtherDictionariesDoAsThoseOfTheLetterUnlessTheirOwnLetterComes) {
+  const struct {
+    const char *There, *Comes;
+    int First;
+    const char* Numbers;
+  } cases[] = {
+      {"WtSEtSEt", "HtSEtSEt", 1, "1.(1)1.(1)1.(1)1.(1)"},
+      {"HtSEtSEt", "WtSEtSEt", 1, "1.(1)1.(2)1.(3)1.(4)"},
+      {"WtSEtSEt", "HtSEtSEt", 0, "1.(1)1.(1)1.(1)1.(2)"},
+      {"HtSEtSEt", "WtSEtSEt", 0, "1.(1)1.(2)1.(1)1.(1)"},
+  };
+  for (const auto& [there, comes, first, numbers] : cases) {
+    TDoc doc, source;
+    ASSERT_TRUE(doc.LoadBytes(WriteDictionary(there)) && source.LoadBytes(WriteDictionary(comes)));
+    source.Select({{first, 0}, {7, 0}});
+    doc.SetCaretAt(7, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes << first;
+  }
+}
+
 TEST(Numbers, StayInFilesWhoseListsHaveNoNames) {
   std::string lists, body;
   for (const std::string id : {"1", "2"}) {
