@@ -43,6 +43,7 @@ struct TPasteData {
   bool IsCut = false;         // from a document: what finds no place here is lost
   bool IsMoved = false;       // cut from this document, where it stands nowhere now
   uint32_t Section = 0;       // and the handle of the section where it stood
+  bool IsCollected = false;   // in the clip notes, perhaps from this document
   bool EmptiedEnd = false;    // and the last section has been left empty there: it goes along
   bool LeavesLine = false;    // whole paragraphs end with their own mark, and the empty line there stays below them
   bool AtCaret = false;       // what is selected stays in the text: for a drop

@@ -310,11 +310,25 @@ void RemoveReplacedChapter(TDocFiles& doc, const TDoc& content) {
   doc.UpdateSectionRanges();
 }
 
+// A copy of a chapter of this text, with the pages that this has.
+bool StandsHere(TDocFiles& doc, const TDoc& content) {
+  const TSection& own = *content.Sections.front();
+  const std::u16string title = content.Pars[0]->GetText();
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (doc.Pars[par]->Format[ppOutlineLevel] == BodyText || doc.Pars[par]->GetText() != title) continue;
+    const TSection& section = *doc.GetSection(par);
+    if (section.Format.ColumnCount == own.Format.ColumnCount &&
+        !HaveOtherMeasures(doc.GetPageSetupSection(section)->PageSetup, own.PageSetup))
+      return true;
+  }
+  return false;
+}
+
 // A chapter that comes between sections becomes one, like that in front of which it comes, or like the one before if it
 // had its pages. Where that holds several chapters, it goes on there, also when only the headers tell the two apart. So
 // does one that stands under the chapter before. Several that follow a sheet are one text, also for it. One that moves
 // within its section stays there.
-TModel FindModel(TDocFiles& doc, const TDoc& content, uint32_t oldSection) {
+TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin) {
   if (const TSection* last = FindChapterAtEnd(doc, content)) return {last};
   const TDocPos place = doc.GetSelStartPos();
   const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
@@ -328,23 +342,22 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, uint32_t oldSection) {
     if (before->Format.BreakKind == sbContinuous) return {};
     if (highest > level) return FindTextOfChapter(doc, place.Par, own, highest);
     if (!LookAlike(doc, *before, next)) {
-      if (oldSection == next.Handle()) return {};
-      if (oldSection == before->Handle()) return {before, true};
+      if (origin.Section == next.Handle()) return {};
+      if (origin.Section == before->Handle()) return {before, true};
     }
-    const int32_t columns = before->Format.ColumnCount;
-    const bool haveOtherMeasures = HaveOtherMeasures(pages, next.PageSetup);
-    const bool isLikeBefore = haveOtherMeasures
-                                  ? !HaveOtherMeasures(pages, own.PageSetup)
-                                  : columns != next.Format.ColumnCount && columns == own.Format.ColumnCount;
-    const bool holdsSeveral = CountChapters(doc, *before, level) > 1;
-    if (isLikeBefore) return {before, holdsSeveral};
-    const bool differInHeaders = !haveOtherMeasures && columns == next.Format.ColumnCount;
+    const bool holdsSeveral = CountChapters(doc, *before, level) > 1,
+               isFromHere = origin.Section || origin.IsCollected || StandsHere(doc, content);
+    const auto fits = [&](const TSection& section, const TPageSetup& itsPages) {
+      if (!isFromHere) return !Differ(itsPages, own.PageSetup, true);
+      return section.Format.ColumnCount == own.Format.ColumnCount && !HaveOtherMeasures(itsPages, own.PageSetup);
+    };
+    if (fits(*before, pages) && !fits(next, next.PageSetup)) return {before, holdsSeveral};
+    const bool areOthers = HaveOtherMeasures(pages, next.PageSetup);
+    const bool differInHeaders = !areOthers && before->Format.ColumnCount == next.Format.ColumnCount;
     if (differInHeaders && holdsSeveral && CountChapters(doc, next, level) == 1 &&
         BeginsSectionAsChapter(doc, place.Par))
       return {before, true};
-    const bool isLikeNext =
-        !HaveOtherMeasures(next.PageSetup, own.PageSetup) && next.Format.ColumnCount == own.Format.ColumnCount;
-    if (haveOtherMeasures && isLikeNext && CountChapters(doc, next, level) > 1) return {};
+    if (areOthers && fits(next, next.PageSetup) && CountChapters(doc, next, level) > 1) return {};
   }
   return {highest <= level && BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
 }
@@ -775,7 +788,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   RemoveReplacedChapter(doc, content);
   const bool isBetween = LeaveSectionBefore(doc, content);
   const int place = doc.GetSelStartPos().Par;
-  TModel model = front ? TModel() : FindModel(doc, content, origin.Section);
+  TModel model = front ? TModel() : FindModel(doc, content, origin);
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
   const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;

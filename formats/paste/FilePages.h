@@ -24,6 +24,7 @@ struct TPagesOrigin {
   bool IsForeign = false;    // or copied in another program, which doesn't say what is a whole section
   bool BehindOther = false;  // see TPasteData
   std::map<const TSection*, int32_t> Whole{};  // see FindWholeSections
+  bool IsCollected = false;                    // see TPasteData
   uint32_t Section = 0;                        // see TPasteData
 };
 // Text is about to come in at the caret. Whole sections of it bring their pages: they get breaks round them, and what

@@ -370,6 +370,7 @@ void TPaster::FitPages() {
                                   .IsForeign = content_.IsForeign() || content_.Data.Prepared != piNone,
                                   .BehindOther = content_.Data.BehindOther,
                                   .Whole = FindWholeSections(text, content_.Data.Data),
+                                  .IsCollected = content_.Data.IsCollected,
                                   .Section = content_.Data.Section});
   if (around_.EndsAsContent) text.HoldsLastSection = true;
   lostHeaders_ |= around_.LosesHeaders;

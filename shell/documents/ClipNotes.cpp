@@ -257,6 +257,7 @@ void TClippyBank::PasteInto(TDoc& target) {
   }
   TPasteData data = TPasteData::FromRtf(Doc->WriteRanges(all));
   const std::span done(target.UndoSteps.data(), static_cast<size_t>(target.UndoIndex + 1));
+  data.IsCollected = true;
   data.EmptiedEnd = std::ranges::any_of(done, [&](const auto& step) { return step->Id == EmptiedBy; });
   Paste(target, std::move(data));
 }
