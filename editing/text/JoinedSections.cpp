@@ -244,7 +244,9 @@ void DeleteEmptiedSectionEnd(TDocEditing& doc, int par) {
 void JoinTurnedPages(TDocEditing& doc, int par) {
   TSection &front = *doc.GetSection(par), &behind = *doc.GetSection(par + 1);
   const bool isSheet = front.FirstPar > 0 && SharePaper(doc, front.FirstPar - 1, par + 1);
-  isSheet ? doc.JoinSections(front, behind) : doc.JoinSections(behind, front);
+  const bool isEmpty = LeavesNothing(doc, front, {front.FirstPar, doc.GetParLength(front.FirstPar) - 1}) &&
+                       doc.GetParLength(front.FirstPar) == 1;
+  isSheet || isEmpty ? doc.JoinSections(front, behind) : doc.JoinSections(behind, front);
 }
 
 size_t HashLetters(TDocEditing& doc, const TFragment& range) {

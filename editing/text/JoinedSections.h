@@ -75,7 +75,7 @@ bool EmptiesSectionEnd(TDocEditing& doc, const TFragment& range);
 void DeleteEmptiedSectionEnd(TDocEditing& doc, int par);
 
 // The section that ends with this paragraph joins the next one, which lies otherwise. The text behind takes the pages
-// in front of it; but a sheet between others takes theirs.
+// in front of it; but a sheet between others takes theirs, and an empty line those behind it.
 void JoinTurnedPages(TDocEditing& doc, int par);
 
 // What a deletion has taken across the end of a section, to be known again when it comes back.

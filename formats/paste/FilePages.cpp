@@ -401,7 +401,8 @@ TPlace FindPlace(TDocFiles& doc, bool parts) {
 TDocPos PartPages(TDocFiles& doc, const TPlace& place, TBreakKind kind) {
   TDocPos pos = place.Pos;
   if (place.HasTextBefore) {
-    const bool partsText = !doc.Pars[pos.Par - (pos.Offset == 0)]->HoldsBreak(false);
+    const bool goesOn = !place.EndsText || doc.StateFlags[sfClipNotesDoc];  // where more text of it may come
+    const bool partsText = goesOn && !doc.Pars[pos.Par - (pos.Offset == 0)]->HoldsBreak(false);
     pos = DeletePageBreakBefore(doc, pos);
     pos = BeginSection(doc, SharesTextEvenly(*place.Here) ? sbContinuous : kind, pos);
     if (partsText) MarkPar(doc, pos.Par - 1, pfEndsForOthers);

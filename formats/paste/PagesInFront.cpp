@@ -39,7 +39,6 @@ const TSection* FindPagesInFront(TDocEditing& doc, TDocModel& chapter) {
   if (!isTurned && !ShowOneHeader(doc, isOwn)) return nullptr;
   const auto fits = [&](const auto& section) { return isOwn(section) && isWide(doc, *section) == wide; };
   const auto sections = doc.Sections | std::views::reverse;
-  auto found = std::ranges::find_if(sections, fits);
-  if (found == sections.end() && last.IsAnnex) found = std::ranges::find_if(sections, isOwn);
+  const auto found = std::ranges::find_if(sections, fits);
   return found == sections.end() || found->get() == &last ? nullptr : found->get();
 }

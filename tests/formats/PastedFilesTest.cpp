@@ -862,6 +862,41 @@ TEST(Paste, ASheetOfOneLineAtTheEndOfTheTextGoesAlongWithItsChapter) {
   EXPECT_EQ(doc.GetSection(2)->PageSetup.Width, 16838);
 }
 
+TEST(Paste, ANewVersionInFrontOfAChapterHasThePagesOfThat) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "version.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838\outlinelevel0 N\par\pard n\par})");
+  for (const std::string pages : {"", "\\cols2", "\\marglsxn3000"}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header A\par}\outlinelevel0 A\par\pard a\sect\sectd)" + pages +
+                      R"({\header B\par}\outlinelevel0 B\par\pard b\sect\sectd{\header C\par}\outlinelevel0 C\par})"));
+    doc.SetCaretAt(2, 0);
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+    EXPECT_EQ(Outline(doc), "A¶a§N¶n§B¶b§C¶");
+    const TSection &own = *doc.GetSection(2), &next = *doc.GetSection(4);
+    EXPECT_EQ(GetHeaderLook(doc, own.GetShownHeader(hsHeader)).Text, u"B");
+    EXPECT_EQ(std::pair(own.Format.ColumnCount, own.PageSetup.Left),
+              std::pair(next.Format.ColumnCount, next.PageSetup.Left));
+  }
+}
+
+// Of procedures that were put together, the sheets are gathered at the end.
+TEST(Paste, ASheetThatGoesBehindAnotherOneLiesAsItDid) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "soin.rtf");
+  const std::string procedure = R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par\pard x\sect\sectd\lndscpsxn)"
+                                R"(\pgwsxn16838\pghsxn11906\outlinelevel1 w\par\pard y\par})";
+  SaveFileBytes(name, procedure);
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(procedure));
+  doc.SetCaretAt(3, 1);
+  ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+  EXPECT_EQ(Outline(doc), "a¶x§w¶y§a¶x§w¶y¶");
+  doc.Select({{2, 0}, {3, 1}});
+  CopySelectionTo(doc, {7, 1}, true);
+  EXPECT_EQ(Outline(doc), "a¶x§a¶x§w¶y§w¶y¶");
+  for (const int par : {4, 6}) EXPECT_EQ(doc.GetSection(par)->PageSetup.Width, 16838);
+}
+
 // The second stands in front of a wide sheet, the third behind it.
 TEST(Paste, ChosenChaptersBeginAsTheyDidAlsoBehindASheet) {
   TDoc source;
