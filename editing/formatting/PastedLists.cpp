@@ -175,9 +175,8 @@ bool TReader::RanOnThere(const TRow& row, int par) const {
 // Whether an item begins anew as others here do, though it went on where it was copied. Below a heading that came, too,
 // only other headings ask for that.
 bool TReader::BeginsHere(const TRow& row, int par) {
-  if (comers_.Moved) return false;
   const int parting = PartedBy(row.Last, par);
-  return OthersBeginAnew(row, parting) ||
+  return (!comers_.Moved && OthersBeginAnew(row, parting)) ||
          (parting == paText && !HeadingCame(par) &&
           MostlyBeginBehindText(LookOf(*row.List, row.Level, Strand(par)), par) && IsBehindNewSteps(row, par));
 }
@@ -264,7 +263,7 @@ bool TReader::CameTogether(const TRow& row, int par) const {
   if (!row.Came || row.Came == own || comers_.Lists.at(row.Came).Place != comers_.Lists.at(own).Place) return false;
   if (CameAlong(row, par)) {
     const int parting = PartedBy(row.Last, par);
-    return comers_.Moved || (HeadingCame(par) && parting > BodyText) || !OthersRunPast(row, parting);
+    return (parting > BodyText ? HeadingCame(par) : comers_.Moved) || !OthersRunPast(row, parting);
   }
   return Strand(par) != snHeadings && !InOtherChapter(row.Last, par) && !IsFromMiddle(par) &&
          std::ranges::count(came_, own) > 1;

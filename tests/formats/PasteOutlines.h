@@ -76,3 +76,12 @@ inline std::string Outcome(TDoc& doc, const std::function<void()>& action) {
 
 constexpr const char* Letters = "a|b|c|/d|e|f|/g|h|i|/end¶";  // paragraphs 0 to 3, 4 to 7, 8 to 11, 12
 constexpr const char* Digits = "1|2|/3|4|/end¶";              // 0 to 2, 3 to 5, 6
+
+// The numbers of all items, one behind the other.
+inline std::string NumbersOf(TDoc& doc) {
+  doc.RenumberLists();
+  std::u16string shown;
+  for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+  std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+  return WideToUtf8(shown);
+}

@@ -1,0 +1,136 @@
+// Which numbers examples take that come to a word or a letter of a dictionary.
+#include "formats/paste/Copy.h"
+#include "foundation/files/Files.h"
+#include "tests/formats/PasteOutlines.h"
+#include "tests/helpers/Packages.h"
+
+namespace {
+
+// Of a dictionary: a letter H and its words "t" with their senses "S" and examples "E". Senses "1." have a list for
+// each word, examples "(1)" one for each letter, or for each word of a letter W.
+std::string WriteDictionary(std::string_view pars) {
+  std::string table, overrides, text;
+  int lists = 0, senses = 0, examples = 0;
+  char letter = 0;
+  const auto add = [&](int& list, const char* number, const char* indents) {
+    if (list == 0) {
+      const std::string id = std::to_string(list = ++lists);
+      table += R"({\list\listsimple{\listlevel\levelstartat1\levelnfc0{\leveltext)" + std::string(number) + ";}" +
+               indents + R"(}\listid)" + id + "}";
+      overrides += R"({\listoverride\listid)" + id + R"(\ls)" + id + "}";
+    }
+    text += R"(\ls)" + std::to_string(list) + indents;
+  };
+  for (const char par : pars) {
+    text += R"(\pard\plain)";
+    if (par == 'H' || par == 'W') letter = par;
+    if (par == letter || (par == 't' && letter == 'W')) examples = 0;
+    if (par == letter || par == 't') senses = 0;
+    if (par == letter) text += R"(\s1\outlinelevel0)";
+    if (par == 'S') add(senses, R"(\'02\'00.)", R"(\fi-283\li567)");
+    if (par == 'E') add(examples, R"(\'03(\'00))", R"(\fi-454\li1021)");
+    text += R"( xy\par)";
+  }
+  return R"({\rtf1{\*\listtable)" + table + R"(}{\*\listoverridetable)" + overrides +
+         R"(}{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})" + text + "}";
+}
+
+}  // namespace
+
+TEST(Numbers, OfExamplesRunOnPastTheSensesOfWordsThatCome) {
+  const struct {
+    int First, Last, Place;
+    const char *Moved, *Copied;
+  } cases[] = {
+      // a word to the beginning of its letter, and of the next one
+      {4, 7, 1, "1.(1)1.(2)1.(3)|1.(1)1.2.(2)", "1.(1)1.(2)1.(3)1.(4)|1.(1)1.2.(2)"},
+      {4, 7, 11, "1.(1)1.(2)|1.(1)1.(2)1.2.(3)", "1.(1)1.(2)1.(3)|1.(1)1.(2)1.2.(3)"},
+      {1, 10, 14, nullptr, "1.(1)1.(2)1.(3)|1.(1)1.(2)1.(3)1.(4)1.2.(5)"},
+      // a sense with its example to another word
+      {5, 7, 2, "1.(1)2.(2)1.(3)|1.(1)1.2.(2)", "1.(1)2.(2)1.(3)1.(4)|1.(1)1.2.(2)"},
+      {5, 7, 14, "1.(1)1.(2)|1.(1)2.(2)1.2.(3)", "1.(1)1.(2)1.(3)|1.(1)2.(2)1.2.(3)"},
+      // an example between two senses
+      {6, 7, 16, "1.(1)1.1.(2)|1.(1)1.(2)2.(3)", "1.(1)1.(2)1.(3)|1.(1)1.(2)2.(3)"},
+  };
+  for (const auto& [first, last, place, moved, copied] : cases) {
+    for (const bool moves : {true, false}) {
+      for (const bool isOther : {false, true}) {
+        if (moves && (isOther || !moved)) continue;
+        TDoc doc, other;
+        for (TDoc* text : {&doc, &other}) ASSERT_TRUE(text->LoadBytes(WriteDictionary("HtSEtSEtSEHtSEtSSEt")));
+        TDoc& source = isOther ? other : doc;
+        source.Select({{first, 0}, {last, 0}});
+        if (isOther) {
+          doc.SetCaretAt(place, 0);
+          ASSERT_TRUE(Paste(doc, CopySelection(source)));
+        } else {
+          CopySelectionTo(doc, {place, 0}, moves);
+        }
+        std::string numbers = moves ? moved : copied;
+        std::erase(numbers, '|');
+        EXPECT_EQ(NumbersOf(doc), numbers) << first << " to " << place << moves << isOther;
+      }
+    }
+  }
+}
+
+TEST(Numbers, OfExamplesDoAsOthersOfTheirLetterWhateverThoseOfOtherLettersDo) {
+  const struct {
+    const char* Pars;
+    int First, Last, Place;
+    const char* Moved;
+  } cases[] = {
+      {"HtSEtSEtSEWtSEtEt", 4, 7, 1, "1.(1)1.(2)1.(3)1.(1)(1)"},
+      {"HtSEtSEtSEWtSEtEt", 11, 14, 4, "1.(1)1.(2)1.(3)1.(4)(1)"},
+      {"HtSEtSEtSEWtSEtEt", 4, 7, 14, "1.(1)1.(2)1.(1)1.(1)(1)"},
+      {"HtSEtSEtSEtSEWtSEtEt", 1, 7, 17, "1.(1)1.(2)1.(1)1.(1)1.(1)(1)"},
+      {"HtSEtSEWtSEtEtSEt", 8, 13, 4, "1.(1)1.(2)(3)1.(4)1.(1)"},
+      {"HtEtEHtE", 3, 5, 1, "(1)(2)(1)"},
+  };
+  for (const auto& [pars, first, last, place, moved] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(WriteDictionary(pars)));
+    doc.Select({{first, 0}, {last, 0}});
+    CopySelectionTo(doc, {place, 0}, true);
+    EXPECT_EQ(NumbersOf(doc), moved) << pars << first << " to " << place;
+  }
+}
+
+TEST(Numbers, OfExamplesFromOtherDictionariesDoAsThoseOfTheLetterUnlessTheirOwnLetterComes) {
+  const struct {
+    const char *There, *Comes;
+    int First;
+    const char* Numbers;
+  } cases[] = {
+      {"WtSEtSEt", "HtSEtSEt", 1, "1.(1)1.(1)1.(1)1.(1)"},
+      {"HtSEtSEt", "WtSEtSEt", 1, "1.(1)1.(2)1.(3)1.(4)"},
+      {"WtSEtSEt", "HtSEtSEt", 0, "1.(1)1.(1)1.(1)1.(2)"},
+      {"HtSEtSEt", "WtSEtSEt", 0, "1.(1)1.(2)1.(1)1.(1)"},
+  };
+  for (const auto& [there, comes, first, numbers] : cases) {
+    TDoc doc, source;
+    ASSERT_TRUE(doc.LoadBytes(WriteDictionary(there)) && source.LoadBytes(WriteDictionary(comes)));
+    source.Select({{first, 0}, {7, 0}});
+    doc.SetCaretAt(7, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes << first;
+  }
+}
+
+TEST(Numbers, StayInFilesWhoseListsHaveNoNames) {
+  std::string lists, body;
+  for (const std::string id : {"1", "2"}) {
+    lists += "<w:abstractNum w:abstractNumId='" + id +
+             "'><w:lvl w:ilvl='0'><w:start w:val='1'/><w:numFmt w:val='decimal'/><w:lvlText " +
+             (id == "1" ? "w:val='(%1)'" : "w:val='%1.'") + "/></w:lvl></w:abstractNum>";
+  }
+  for (const std::string id : {"1", "2"})
+    lists += "<w:num w:numId='" + id + "'><w:abstractNumId w:val='" + id + "'/></w:num>";
+  for (const std::string id : {"1", "0", "2", "1"})
+    body += "<w:p><w:pPr><w:numPr><w:numId w:val='" + id + "'/></w:numPr></w:pPr><w:r><w:t>xy</w:t></w:r></w:p>";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "exemples.docx");
+  SaveFileBytes(name, MakeDocx(body, {{"word/numbering.xml", "<w:numbering>" + lists + "</w:numbering>"}}));
+  TDoc doc;
+  ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+  EXPECT_EQ(NumbersOf(doc), "(1)1.(2)");
+}
