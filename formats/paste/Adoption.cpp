@@ -214,8 +214,34 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
   copy.TakePars(0, last + 1);  // they have given all they had, and those that take it up find their room
 }
 
+// Whether a numbered chapter of the copy and those of the place are chapters of one book: their numbers look alike, and
+// no title parts them.
+bool TAdoption::IsNextChapter(const TPar& chapter) const {
+  const int32_t level = chapter.Format[ppOutlineLevel];
+  const auto isTitle = [&](const TPar& par) {
+    return IsHeading(par) && par.Format[ppOutlineLevel] <= level && par.Length() > 1;
+  };
+  const auto hasNumber = [](const TPar& par) { return par.GetList() && ShowsNumbers(par.Format); };
+  for (int index = 0; copy_.Pars[index] != &chapter; index++) {
+    if (isTitle(*copy_.Pars[index])) return false;
+  }
+  const auto looksAlike = [&](const TPar& other) {
+    const auto styleOf = [](const TPar& par) { return par.GetList()->Level(LevelOf(par)).NumberStyle; };
+    return hasNumber(other) && styleOf(other) == styleOf(chapter) &&
+           WordsOfNumber(other.Format) == WordsOfNumber(chapter.Format);
+  };
+  for (int index = place_ - 1; index >= 0; index--) {
+    if (isTitle(*doc_.Pars[index])) return looksAlike(*doc_.Pars[index]);
+  }
+  for (int index = place_; index <= doc_.GetStoryEnd(stMainText); index++) {
+    if (isTitle(*doc_.Pars[index])) return looksAlike(*doc_.Pars[index]);
+  }
+  return false;
+}
+
 void TAdoption::FindChapters() {
   std::vector<const TPar*> above;
+  const TPar* first = nullptr;  // that has a number
   int chapters = 0;
   for (int index = 0; index <= copy_.GetStoryEnd(stMainText); index++) {
     const TPar& par = *copy_.Pars[index];
@@ -227,14 +253,15 @@ void TAdoption::FindChapters() {
       chapters += level == 0;
     }
     if (!par.GetList() || !ShowsNumbers(par.Format)) continue;
+    if (!first) first = &par;
     kept_.insert(par.GetList());
     numberedInCopy_.insert(par.Format[ppStyle]);
   }
   const auto isWhole = [&](const TAutoList* list) {  // neither from here nor a part of one
     return (list->FileNumber == 0 || list->FileNumber == 1) && !FindList(doc_, static_cast<uint32_t>(list->Id));
   };
-  isWholeText_ =
-      chapters > 1 && origin_ == loCopied && !doc_.StateFlags[sfClipNotesDoc] && std::ranges::all_of(kept_, isWhole);
+  isWholeText_ = chapters > 1 && origin_ == loCopied && !doc_.StateFlags[sfClipNotesDoc] &&
+                 std::ranges::all_of(kept_, isWhole) && !(first && IsNextChapter(*first));
   if (!isWholeText_) kept_.clear();
 }
 

@@ -63,6 +63,7 @@ class TAdoption {
   using TLevelOfList = std::pair<int32_t, int>;  // of the copy
 
   void FindChapters();
+  bool IsNextChapter(const TPar& chapter) const;
   void AdoptStyles(int parCount);  // of the first paragraphs
   void NumberAsOthers(TParFormat& format, const TPar& par);
   void CountAs(TParFormat& format, const TParFormat& heading, const TParFormat& copied);

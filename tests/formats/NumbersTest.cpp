@@ -185,23 +185,23 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       // A heading belongs to the one above it of a higher level, whatever stands between them.
       {"CSCPP|CS", "SP", "C1S1.1C2P2.1.1P2.1.2S2.2P2.2.1C3S3.1"},
       {"CPC|CS", "p", "C1P1.1.1C2P2.1.1C3S3.1"},
-      // Chapters run on behind a title, unless they begin anew there elsewhere, or are a text of several.
+      // Chapters run on behind a title, unless they begin anew there elsewhere.
       {"TCCt|t", "TC", "C1C2C3"},
       {"TC|C", "TC", "C1C2C3"},
       {"T|CC", "TC", "C1C2C3"},
-      {"TCCt|t", "TCC", "C1C2C1C2"},
-      {"TC|C", "TCC", "C1C1C2C2"},
-      {"T|CC", "TCC", "C1C2C1C2"},
+      {"TCCt|t", "TCC", "C1C2C3C4"},
+      {"TC|C", "TCC", "C1C2C3C4"},
+      {"T|CC", "TCC", "C1C2C3C4"},
       {"TCCTcct|t", "TCC", "C1C2C1C2C1C2"},
       {"TCCt|t", "TCCTcc", "C1C2C1C2C1C2"},
       // So they do behind text, which may be the title of a part; chapters that come without one go on in theirs.
       {"|tCCtcc", "tCCtcc", "C1C2C1C2C1C2C1C2"},
       {"tCCtcct|t", "tCC", "C1C2C1C2C1C2"},
       {"tCCt|tcc", "C", "C1C2C3C1C2"},
-      {"tCCt|tcc", "CC", "C1C2C1C2C1C2"},
+      {"tCCt|tcc", "CC", "C1C2C3C4C1C2"},
       {"tCt|Ctcc", "tC", "C1C2C3C1C2"},
       {"tCCt|t", "tC", "C1C2C3"},
-      {"tCCt|t", "tCC", "C1C2C1C2"},
+      {"tCCt|t", "tCC", "C1C2C3C4"},
   };
   for (const auto& [there, comes, numbers] : cases) {
     std::string pars = there;
@@ -382,7 +382,7 @@ TEST(Numbers, OfHeadingsAreThoseOfTheirStyleWhereTheyCome) {
            {"HC/S", "Z", "ZZ", "1.2.2.1)2.2)", "HHt"},  // no section yet, but numbers for them
            {"HC/S", "HC/S", "HSCCSC", "1.2.3.3.1)3.2)3.3)", "HHt"},
            {"/HS", "HZ", "HZHZ", "1.1)2.1)"},  // a text of several chapters
-           {"HS", "HZ", "HZHZ", "1.A.2.A.1.1)2.1)"},
+           {"HS", "HZ", "HZHZ", "1.A.2.A.3.A.4.A."},
        }) {
     for (const bool byHand : {true, false}) {
       TDoc doc;
