@@ -273,7 +273,14 @@ bool TItemHabits::IsStyleUsed(int par) const {
   return StyleHasList(item) && HasItems(FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])));
 }
 
-// Parts of a single chapter are none, where numbers run on through such parts as they do in it.
+// Whether a text came below a heading that stands above those that part its items.
+bool TItemHabits::HasOuterHeading(int par, int parting) const {
+  return parting > 0 && parting <= HeadingThatCame(par) &&
+         chapters_[static_cast<size_t>(At(par).Front)][static_cast<size_t>(parting - 1)] > 0;
+}
+
+// Parts of a single chapter are none, where numbers run on through such parts as they do in it; nor are those that come
+// into a chapter.
 void TItemHabits::FindTextsApart() {
   std::map<std::pair<int, std::u16string>, std::vector<int>> items;  // of each text that came, by their looks
   for (int par = first_; par <= last_; par++) {
@@ -287,7 +294,7 @@ void TItemHabits::FindTextsApart() {
     const TRow row{{doc_.Pars[first]->GetList(), LevelOf(*doc_.Pars[first])}, first};
     const bool areParts =
         parting > HeadingThatCame(first) && !comersBeginAnew_.contains(text.second) && OthersRunPast(row, parting);
-    const bool isText = HeadingCame(first) && parting < BodyText && !areParts;
+    const bool isText = HeadingCame(first) && parting < BodyText && !areParts && !HasOuterHeading(first, parting);
     for (const int par : pars) {
       const TAutoList* own = CameWith(par);
       const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*own) && !IsFromMiddle(par) && !IsStyleUsed(par) &&

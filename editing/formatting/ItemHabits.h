@@ -152,6 +152,7 @@ class TItemHabits {
   void LearnFromLeft();
   bool IsStyleUsed(int par) const;
   void FindTextsApart();
+  bool HasOuterHeading(int par, int parting) const;
   std::optional<int> FindBehindText(const std::u16string& look, int heading) const;
   int HeadingBetween(int chapter, int other, int item) const;
 };

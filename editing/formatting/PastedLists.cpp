@@ -263,7 +263,7 @@ bool TReader::CameTogether(const TRow& row, int par) const {
   if (!row.Came || row.Came == own || comers_.Lists.at(row.Came).Place != comers_.Lists.at(own).Place) return false;
   if (CameAlong(row, par)) {
     const int parting = PartedBy(row.Last, par);
-    return (parting > BodyText ? HeadingCame(par) : comers_.Moved) || !OthersRunPast(row, parting);
+    return HeadingThatCame(par) < parting || (comers_.Moved && parting <= BodyText) || !OthersRunPast(row, parting);
   }
   return Strand(par) != snHeadings && !InOtherChapter(row.Last, par) && !IsFromMiddle(par) &&
          std::ranges::count(came_, own) > 1;

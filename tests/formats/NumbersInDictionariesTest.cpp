@@ -8,7 +8,7 @@ namespace {
 
 // Of a dictionary: a letter H and its words "t" with their senses "S" and examples "E". Senses "1." have a list for
 // each word, examples "(1)" one for each letter, or for each word of a letter W.
-std::string WriteDictionary(std::string_view pars) {
+std::string WriteDictionary(std::string_view pars, bool wordsAreHeadings = false) {
   std::string table, overrides, text;
   int lists = 0, senses = 0, examples = 0;
   char letter = 0;
@@ -27,12 +27,13 @@ std::string WriteDictionary(std::string_view pars) {
     if (par == letter || (par == 't' && letter == 'W')) examples = 0;
     if (par == letter || par == 't') senses = 0;
     if (par == letter) text += R"(\s1\outlinelevel0)";
+    if (par == 't' && wordsAreHeadings) text += R"(\s2\outlinelevel1)";
     if (par == 'S') add(senses, R"(\'02\'00.)", R"(\fi-283\li567)");
     if (par == 'E') add(examples, R"(\'03(\'00))", R"(\fi-454\li1021)");
     text += R"( xy\par)";
   }
   return R"({\rtf1{\*\listtable)" + table + R"(}{\*\listoverridetable)" + overrides +
-         R"(}{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})" + text + "}";
+         R"(}{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}{\s2\outlinelevel1 heading 2;}})" + text + "}";
 }
 
 }  // namespace
@@ -107,13 +108,16 @@ TEST(Numbers, OfExamplesFromOtherDictionariesDoAsThoseOfTheLetterUnlessTheirOwnL
       {"WtSEtSEt", "HtSEtSEt", 0, "1.(1)1.(1)1.(1)1.(2)"},
       {"HtSEtSEt", "WtSEtSEt", 0, "1.(1)1.(2)1.(1)1.(1)"},
   };
-  for (const auto& [there, comes, first, numbers] : cases) {
-    TDoc doc, source;
-    ASSERT_TRUE(doc.LoadBytes(WriteDictionary(there)) && source.LoadBytes(WriteDictionary(comes)));
-    source.Select({{first, 0}, {7, 0}});
-    doc.SetCaretAt(7, 0);
-    ASSERT_TRUE(Paste(doc, CopySelection(source)));
-    EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes << first;
+  for (const bool areHeadings : {false, true}) {
+    for (const auto& [there, comes, first, numbers] : cases) {
+      TDoc doc, source;
+      ASSERT_TRUE(doc.LoadBytes(WriteDictionary(there, areHeadings)));
+      ASSERT_TRUE(source.LoadBytes(WriteDictionary(comes, areHeadings)));
+      source.Select({{first, 0}, {7, 0}});
+      doc.SetCaretAt(7, 0);
+      ASSERT_TRUE(Paste(doc, CopySelection(source)));
+      EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes << first << areHeadings;
+    }
   }
 }
 
