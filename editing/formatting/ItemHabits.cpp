@@ -110,7 +110,7 @@ void TItemHabits::FindComers() {
 
 void TItemHabits::FindSpots(bool withComers) {
   TSpot spot;
-  std::map<int, int> texts;
+  std::map<int, int> texts, newTexts;  // of each column
   spots_.clear();
   spots_.reserve(came_.size());
   chapters_.assign(1, {});
@@ -142,12 +142,13 @@ void TItemHabits::FindSpots(bool withComers) {
       spot.Exercises += kind.IsExercise;
       texts[spot.Column] += kind.PartsItems;
       spot.TextTitles += kind.IsTitle;
-      spot.NewTexts += kind.PartsItems && isNew_[Index(index)];
+      newTexts[spot.Column] += kind.PartsItems && isNew_[Index(index)];
     }
     if (!isNew_[Index(index)]) spot.Front = spot.Chapter;
     spot.TextCame = isNew_[Index(index)] && (spot.TextCame || kind.PartsItems);
     spot.TitleCame = isNew_[Index(index)] && (spot.TitleCame || kind.IsTitle);
     spot.Texts = texts[spot.Column];
+    spot.NewTexts = newTexts[spot.Column];
     spots_.push_back(spot);
   }
 }

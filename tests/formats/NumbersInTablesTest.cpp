@@ -138,3 +138,16 @@ TEST(NumbersInTables, AreNotShownByCellsThatOnlyFillUpTheColumns) {
     EXPECT_EQ(Shown(doc), result);
   }
 }
+
+// Each decision has its votes below it.
+TEST(NumbersInTables, GoOnBelowAnItemThatMovesWithItsTable) {
+  const std::string votes = R"(\trowd\cellx900\pard\intbl v\cell\row)", item = R"(\pard\ls1 )";
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
+                    R"({\*\listoverridetable{\listoverride\listid1\ls1}})" +
+                    item + R"(a\par)" + votes + item + R"(b\par)" + votes + R"(\pard end\par})"));
+  doc.Select({{3, 0}, {6, 0}});
+  CopySelectionTo(doc, {0, 0}, true);
+  EXPECT_EQ(Shown(doc), "1b&v|/2a&v|/");
+}
