@@ -117,16 +117,40 @@ bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
   return end == sameEnd || (hasMark && end == TDocPos{sameEnd.Par + 1, 0});
 }
 
-// The first item of the selection, in front of any heading, if it holds all of its text.
-TPlaceInList FindSelectedItem(const TDocFiles& doc) {
+struct TItemLevels {
+  int First = 0, Outermost = 0;
+};
+
+// Of an item and those behind it that are of its list.
+TItemLevels LevelsOf(const TDocModel& doc, int first, const TDocPos& end) {
+  TItemLevels levels{LevelOf(*doc.Pars[first]), LevelOf(*doc.Pars[first])};
+  for (int par = first; par <= end.Par && end >= TDocPos{par, doc.GetParLength(par) - 1}; par++) {
+    const TPar& other = *doc.Pars[par];
+    if (KindOf(other) == mkItem && other.GetList() == doc.Pars[first]->GetList())
+      levels.Outermost = std::min(levels.Outermost, LevelOf(other));
+  }
+  return levels;
+}
+
+int SkipText(const TDocModel& doc, int par, int last) {
+  while (par < last && KindOf(*doc.Pars[par]) == mkText) par++;
+  return par;
+}
+
+// Where the first item that comes takes the place of the first selected one, in front of any heading, if all of its
+// text is selected. Unless both stand on the same level, the outermost items take the place of the outermost ones.
+TPlaceInList FindSelectedItem(const TDocFiles& doc, const TDoc& content) {
   if (!doc.HasSelection()) return {};
   const auto& [start, end] = doc.Selection[0];
-  int index = start.Par;
-  while (index < end.Par && KindOf(*doc.Pars[index]) == mkText) index++;
+  const int index = SkipText(doc, start.Par, end.Par);
   const TPar& par = *doc.Pars[index];
   const bool isWhole =
       (index > start.Par || par.OnlyBreaksBefore(start.Offset)) && end >= TDocPos{index, par.Length() - 1};
-  return isWhole && KindOf(par) == mkItem ? TPlaceInList{par.GetList(), LevelOf(par)} : TPlaceInList();
+  if (!isWhole || KindOf(par) != mkItem) return {};
+  const int last = content.GetStoryEnd(stMainText);
+  const TItemLevels old = LevelsOf(doc, index, end),
+                    now = LevelsOf(content, SkipText(content, 0, last), {last, content.GetParLength(last)});
+  return {par.GetList(), now.First == old.First ? old.First : old.Outermost + now.First - now.Outermost};
 }
 
 struct TSeat {  // how text comes to stand at its place
@@ -321,7 +345,7 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   const bool replaces = doc_.HasSelection(), hasMark = content_.Describe(text).HasMark;
   const bool comesBack = ComesBack(doc_, text, hasMark);
   TDelivery delivery{
-      .ComesBack = comesBack, .Replaces = replaces, .Item = FindSelectedItem(doc_), .Repeated = repeated};
+      .ComesBack = comesBack, .Replaces = replaces, .Item = FindSelectedItem(doc_, text), .Repeated = repeated};
   if (!comesBack) {
     const TDocPos start = doc_.GetSelStartPos();
     content_.LeaveMarkOfOtherWords(doc_.Pars[start.Par]->OnlyBreaksBefore(start.Offset));
