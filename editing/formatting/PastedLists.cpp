@@ -40,6 +40,14 @@ bool AreSetAlike(TPar& line, TPar& other) {
          letters[cpBold] == others[cpBold] && letters[cpUnderline] == others[cpUnderline];
 }
 
+// Whether a line looks otherwise than text does, of which an item is a part.
+bool StandsOut(TPar& line, TPar& item) {
+  const TCharFormat letters = line.GetPlainFormat(line.Length() / 2);
+  const TStyle* style = line.GetStyle();
+  return letters[cpBold] || letters[cpUnderline] || line.Format[ppAlignment] == paCenter ||
+         (style && style->Id != siNormal && style != item.GetStyle());
+}
+
 constexpr int32_t HalfStep = 180;
 
 class TReader : public TItemHabits {
@@ -190,8 +198,8 @@ bool TReader::IsBehindNewSteps(const TRow& row, int par) {
 }
 
 // Whether items come one by one, each with its text, as decisions that somebody collects. They go on, unless others
-// show another habit, or a title or another list parts them. Behind an item, "Adopté à l’unanimité" is no title where
-// it looks like the text that comes.
+// show another habit, or a title or another list parts them. Behind an item, "Adopté à l’unanimité" is no title unless
+// it stands out, and not where it looks like the text that comes.
 bool TReader::AreCollected(const TRow& row, int par) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
   if (comers_.Moved || At(par).TextCame || tight_.contains({row.List, row.Level}) ||
@@ -210,9 +218,12 @@ bool TReader::AreCollected(const TRow& row, int par) const {
   const bool isAbove = row.Last < par;
   const int32_t edge = EdgeOf(*doc_.Pars[row.Last]) + HalfStep;
   const auto parts = [&](int between) {
-    const TPar& other = *doc_.Pars[between];
+    TPar& other = *doc_.Pars[between];
     const TAutoList* list = other.GetList();
-    if (!list) return kinds_[Index(between)].IsTitle && !(isAbove && looksLikeText(between));
+    if (!list) {
+      const bool isText = isAbove && (!StandsOut(other, *doc_.Pars[row.Last]) || looksLikeText(between));
+      return kinds_[Index(between)].IsTitle && !isText;
+    }
     return list != row.List && list->Level(LevelOf(other)).NumberStyle == row.List->Level(row.Level).NumberStyle &&
            EdgeOf(other) <= edge;
   };

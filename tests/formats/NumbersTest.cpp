@@ -155,6 +155,7 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       // Steps with their text that come one by one go on, unless a title, such a list or a habit parts them.
       {"1.|.", "s.", "1.2."},
       {"1.t|.", "1.", "1.2."},
+      {"1t|.", "1T", "1.2."},
       {"1.T|.", "1.", "1.1."},
       {"1.|.", "t1.", "1.1."},
       {".|.1.", "1.", "1.2."},
