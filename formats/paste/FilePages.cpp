@@ -224,6 +224,15 @@ void OpenEnd(TDoc& content, TComing& coming) {
   content.SetParContent(end + 1, {});
 }
 
+// Text doesn't end the pages of others.
+void EndAsText(TDoc& content, TComing& coming, const TSection& here) {
+  if (!EndsWithBreak(content)) return;
+  TSectionFormat& last = content.Sections.end()[-2]->Format;
+  if (last.BreakKind == sbContinuous) return;
+  last.BreakKind = sbContinuous;
+  if (last.ColumnCount == here.Format.ColumnCount) OpenEnd(content, coming);
+}
+
 struct TModel {
   const TSection* Section = nullptr;  // null: the chapter is text like any other
   bool GoesOn = false;                // behind the text of that section
@@ -232,6 +241,7 @@ struct TModel {
 // A part that comes to the end of the chapter in front of a place has the pages with which that begins, unless these
 // lie the other way: then those of its last section that lies as the part does. Sheets are no text.
 TModel FindTextOfChapter(TDocFiles& doc, int par, const TSection& own, int32_t level) {
+  if (GetHighestLevel(doc, 0, par - 1) >= level) return {};  // a cover
   const TSection &before = *doc.GetSection(par - 1), &first = FindChapterBeginning(doc, par - 1, level - 1);
   const auto fits = [&](const TSection& section) {
     return !Differ(doc.GetPageSetupSection(section)->PageSetup, own.PageSetup, true);
@@ -241,7 +251,9 @@ TModel FindTextOfChapter(TDocFiles& doc, int par, const TSection& own, int32_t l
     const TSection& section = *doc.Sections[static_cast<size_t>(i)];
     if (fits(section)) text = &section;
   }
-  if (!fits(*text) || LookAlike(doc, before, *text)) text = &before;
+  const bool isSamePage = doc.GetPageSetupSection(before) == doc.GetPageSetupSection(*text);  // below its title
+  if (!fits(*text)) return {};
+  if (isSamePage || LookAlike(doc, before, *text)) text = &before;
   return {text, text == &before};
 }
 
@@ -272,23 +284,29 @@ const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
   return areSections && HasHeadersOfItsOwn(doc, *last) ? last : nullptr;
 }
 
-// Behind the last text of a section, a chapter like that with which the next one begins, or a part of one, comes in
-// front of it. An empty line that was made for it goes. Whether it did so.
+bool IsEmptyLine(const TDocFiles& doc, int par) { return doc.GetParLength(par) == 1 && !doc.IsInTable(par); }
+
+// Where the next section begins, if the caret is behind the last text of one, perhaps on a line made for what comes.
+std::optional<int> FindNextSection(TDocFiles& doc) {
+  const int par = doc.Caret.Par, last = doc.GetSection(par)->LastPar;
+  int next = par + 1;
+  while (next <= last && IsEmptyLine(doc, next)) next++;
+  const bool isBehind = !doc.HasSelection() && doc.Caret.Offset == doc.GetParLength(par) - 1 && next > last;
+  return isBehind && next <= doc.GetStoryEnd(stMainText) ? std::optional(next) : std::nullopt;
+}
+
+// A chapter like that with which the next section begins, or a part of one, comes in front of it. An empty line that
+// was made for it goes. Whether it did so.
 bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
-  const int par = doc.Caret.Par, last = doc.GetSection(par)->LastPar, level = content.Pars[0]->Format[ppOutlineLevel];
-  const auto isEmpty = [&](int line) { return doc.GetParLength(line) == 1 && !doc.IsInTable(line); };
-  int end = par + 1;
-  while (end <= last && isEmpty(end)) end++;
-  const bool isBehind = !doc.HasSelection() && doc.Caret.Offset == doc.GetParLength(par) - 1 && end > last;
-  if (!isBehind || level == BodyText || end > doc.GetStoryEnd(stMainText)) return false;
-  if (doc.Pars[end]->Format[ppOutlineLevel] > level) return false;
-  const int pars = doc.Pars.Count();
-  if (isEmpty(par)) {
-    if (par < last) doc.DeleteText(doc.GetParRange(par));
-    DeleteEmptiedSectionEnd(doc, std::max(par, last - 1));
+  const std::optional<int> next = FindNextSection(doc);
+  const int par = doc.Caret.Par, level = content.Pars[0]->Format[ppOutlineLevel], pars = doc.Pars.Count();
+  if (!next || level == BodyText || doc.Pars[*next]->Format[ppOutlineLevel] > level) return false;
+  if (IsEmptyLine(doc, par)) {
+    if (par < *next - 1) doc.DeleteText(doc.GetParRange(par));
+    DeleteEmptiedSectionEnd(doc, std::max(par, *next - 2));
     doc.UpdateSectionRanges();
   }
-  doc.Caret = {end + doc.Pars.Count() - pars, 0};
+  doc.Caret = {*next + doc.Pars.Count() - pars, 0};
   return true;
 }
 
@@ -336,7 +354,11 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
   const int32_t highest = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText));
   const bool isWords = content.GetStoryEnd(stMainText) == 0 && !content.Pars[0]->EndsWithMark(scParEnd);
-  if (!isBetween || level == BodyText || highest == BodyText || isWords) return {};
+  if (!isBetween || highest == BodyText || isWords) return {};
+  if (level == BodyText) {  // a preface, say, in front of the title page
+    const bool hasHeaders = own.HeaderFooters != TDocEditing::THeaderFooters();
+    return {hasHeaders && HasHeadersOfItsOwn(doc, next) ? &next : nullptr};
+  }
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
     if (before->Format.BreakKind == sbContinuous) return {};
@@ -752,6 +774,14 @@ static void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section) {
   doc.Caret = {end + isTaken, 0};
 }
 
+// Text with a sheet behind it comes to the end of a section: nothing of that is left behind the sheet.
+static void GoOnAtEnd(TDocFiles& doc) {
+  const int par = doc.Caret.Par;
+  if (IsEmptyLine(doc, par) && par < doc.GetSection(par)->LastPar) doc.DeleteText(doc.GetParRange(par));
+  doc.UpdateSectionRanges();
+  PlaceCaretAtEnd(doc, *doc.GetSection(par));
+}
+
 // The text begins a section like this one at its end, to go on there.
 static void GoOnLike(TDocFiles& doc, const TSection& front) {
   TSection& last = *doc.Sections.back();
@@ -793,8 +823,9 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
   const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;
-  const TSection& ownPages =
-      isFile && !isBetween ? FindOwnPages(doc, place - isLikeBefore, origin.BehindOther) : shownPages;
+  const TSection& ownPages = isFile && !isBetween
+                                 ? FindOwnPages(doc, isLikeBefore ? model.Section->LastPar : place, origin.BehindOther)
+                                 : shownPages;
   if (isFile) ForgetEmptyHeaders(content, shownPages.PageSetup);
   if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
     TakeOwnPages(content, ownPages);
@@ -805,8 +836,10 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const auto whole = WithoutTextOf(doc, here, content, origin.Whole);
   TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
+  if (!coming.HasPages() && !coming.ForNotes && !isFile) EndAsText(content, coming, *doc.GetSection(place));
 
   if (coming.HasPages() && !coming.BeginsWithText) model = {};
+  if (coming.HasPages() && coming.BeginsWithText && !model.Section && FindNextSection(doc)) GoOnAtEnd(doc);
   if (!model.GoesOn) coming.Model = model.Section;
   const bool becomesSection = coming.Model && !coming.HasPages();
   coming.KeepsHeaders = becomesSection && HasHeadersOfItsOwn(doc, *model.Section);

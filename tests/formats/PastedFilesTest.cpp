@@ -862,6 +862,54 @@ TEST(Paste, ASheetOfOneLineAtTheEndOfTheTextGoesAlongWithItsChapter) {
   EXPECT_EQ(doc.GetSection(2)->PageSetup.Width, 16838);
 }
 
+TEST(Paste, APartOrAPrefaceFindsThePagesOfItsPlace) {
+  const std::string paper = R"({\rtf1\paperw11906\paperh16838 )", wide = R"(\lndscpsxn\pgwsxn16838\pghsxn11906)";
+  const auto section = [](const std::string& header, const std::string& text, const std::string& pages = "") {
+    return "\\sectd" + pages + "{\\header " + header + "\\par}" + text;
+  };
+  const auto heading = [](const char* title, int level = 0) {
+    return "\\pard\\outlinelevel" + std::to_string(level) + " " + title;
+  };
+  const std::string part = paper + heading("p", 1) + "\\par\\pard q\\par" + heading("r", 1) + "\\par}",
+                    preface = paper + section("P", heading("P") + "\\par\\pard q\\par}"),
+                    next = "\\sect" + section("N", heading("N") + "\\par\\pard n\\par}");
+  const struct {
+    std::string Document;
+    TDocPos Place;
+    const std::string& Comes;
+    const char *Result, *Header;
+    int Columns;
+  } cases[] = {
+      {section("", "c") + next, {1, 0}, part, "c§p¶q¶N¶n¶", "N", 1},  // behind a cover
+      {section("T", "t") + "\\sect" + section("A", heading("A")) + next, {0, 0}, preface, "P¶q§t§A§N¶n¶", "P", 1},
+      {section("S", heading("S")) + "\\sect" + section("W", heading("W"), wide) + next,
+       {2, 0},
+       part,
+       "S§W§p¶q¶N¶n¶",
+       "N",
+       1},
+      {section("A", heading("A")) + "\\sect\\sectd\\sbknone\\cols2" + heading("e", 1) + "\\par\\pard f" + next,
+       {2, 1},
+       part,
+       "A§e¶f¶p¶q§N¶n¶",
+       "A",
+       2}};
+  for (const auto& [document, place, comes, result, header, columns] : cases) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes(comes) && doc.LoadBytes(paper + document));
+    if (&comes == &part) source.Select({{0, 0}, {2, 0}});
+    if (&comes != &part) source.SelectStory();
+    doc.SetCaretAt(place.Par, place.Offset);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(Outline(doc), result);
+    doc.UpdateSectionRanges();
+    int par = 0;
+    while (LowerCaseW(doc.Pars[par]->GetText())[0] != u'p') par++;
+    EXPECT_EQ(WideToUtf8(GetHeaderLook(doc, doc.GetSection(par)->GetShownHeader(hsHeader)).Text), header) << result;
+    EXPECT_EQ(doc.GetSection(par)->Format.ColumnCount, columns) << result;
+  }
+}
+
 TEST(Paste, ANewVersionInFrontOfAChapterHasThePagesOfThat) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "version.rtf");
   SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838\outlinelevel0 N\par\pard n\par})");
