@@ -2,40 +2,32 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <map>
-#include <optional>
 #include <set>
 #include <span>
 #include <utility>
 
 #include "document/model/PageMeasures.h"
 #include "document/model/StateFlags.h"
-#include "document/view/SelectionQueries.h"
 #include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/MoveKeepingPages.h"
-#include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
-#include "editing/undo/Memory.h"
 #include "editing/undo/ParMarks.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/ChapterPlace.h"
 #include "formats/paste/ComingHeaders.h"
 #include "formats/paste/ComingNotes.h"
 #include "formats/paste/CopiedSections.h"
 #include "formats/paste/PagesInFront.h"
+#include "formats/paste/SectionEnds.h"
 
 namespace {
-
-// A file with one kind of pages is text for any paper and margins, as long as it lies the same way.
-bool Differ(const TPageSetup& a, const TPageSetup& b, bool onlyTurned) {
-  return onlyTurned ? (a.Width > a.Height) != (b.Width > b.Height) : HaveOtherMeasures(a, b);
-}
 
 // Files come one behind the other, perhaps with a new line between them. None is a part of the one before: they stand
 // on the pages in front of the first.
@@ -58,39 +50,6 @@ const TSection& FindOwnPages(TDocFiles& doc, int par, bool behindOther) {
   const TDocPos& start = firstFile->CaretBefore;
   if (start == TDocPos{0, 0}) return *pagesOf(par + 1);  // the document itself stands behind them
   return *pagesOf(start.Par - (start.Offset == 0));
-}
-
-// The text ends with a break, and nothing behind it.
-void EndWithBreak(TDoc& content, TBreakKind kind) {
-  const int end = content.GetStoryEnd(stMainText);
-  if (content.IsRowEnd(end)) {
-    InsertEmptyPar(content, end + 1);
-  } else if (!content.Pars[end]->EndsWithMark(scParEnd)) {
-    content.Pars[end]->Content.AddTag(tkChar, scParEnd);
-    content.Pars[end]->ContentChanged();
-  }
-  const int last = content.GetStoryEnd(stMainText);
-  content.InsertSectionBreak(kind, {last, content.GetParLength(last) - 1});
-  std::vector<TField*> ending;  // behind the mark that goes
-  for (const auto& [tag, handle] : content.Pars[last + 1]->Content.FieldTags()) {
-    TField* field = TField::FromHandle(handle);
-    if (tag == tkFieldEnd && content.GetFieldRange(*field).Start.Par <= last) ending.push_back(field);
-  }
-  content.SetParContent(last + 1, {});
-  for (TField* field : ending) content.InsertMark(*field, true, content.GetParEndPos(last), TDoc::LastMark);
-}
-
-// Perhaps with an empty paragraph behind it, which has no mark.
-bool HasEmptyEnd(const TDoc& content) { return content.GetParLength(content.GetStoryEnd(stMainText)) == 0; }
-bool EndsWithBreak(const TDoc& content) {
-  const int last = content.GetStoryEnd(stMainText) - HasEmptyEnd(content);
-  return last >= 0 && content.Pars[last]->GetSectionBreak();
-}
-
-void DeleteSelection(TDocFiles& doc) {
-  if (!doc.HasSelection()) return;
-  doc.ReplaceText(doc.Selection[0], u"");
-  doc.Selection.Reset();
 }
 
 bool HasOneKindOfPages(TDoc& content) {
@@ -123,8 +82,8 @@ TDocPos BeginSection(TDocFiles& doc, TBreakKind kind, const TDocPos& pos) {
 bool GoesBackToOwnPages(TDocFiles& doc, TDoc& content, const TSection& shownPages, const TSection& ownPages,
                         bool behindOther) {
   const TPageSetup& pages = content.Sections.front()->PageSetup;
-  return HasOneKindOfPages(content) && Differ(pages, shownPages.PageSetup, true) &&
-         !Differ(pages, ownPages.PageSetup, true) &&
+  return HasOneKindOfPages(content) && LieOtherwise(pages, shownPages.PageSetup) &&
+         !LieOtherwise(pages, ownPages.PageSetup) &&
          !(behindOther ? BringsHeaders(content, doc, ownPages, ownPages)
                        : BringsMissingHeaders(content, doc, ownPages));
 }
@@ -231,171 +190,6 @@ void EndAsText(TDoc& content, TComing& coming, const TSection& here) {
   if (last.BreakKind == sbContinuous) return;
   last.BreakKind = sbContinuous;
   if (last.ColumnCount == here.Format.ColumnCount) OpenEnd(content, coming);
-}
-
-struct TModel {
-  const TSection* Section = nullptr;  // null: the chapter is text like any other
-  bool GoesOn = false;                // behind the text of that section
-};
-
-// A part that comes to the end of the chapter in front of a place has the pages with which that begins, unless these
-// lie the other way: then those of its last section that lies as the part does. Sheets are no text.
-TModel FindTextOfChapter(TDocFiles& doc, int par, const TSection& own, int32_t level) {
-  if (GetHighestLevel(doc, 0, par - 1) >= level) return {};  // a cover
-  const TSection &before = *doc.GetSection(par - 1), &first = FindChapterBeginning(doc, par - 1, level - 1);
-  const auto fits = [&](const TSection& section) {
-    return !Differ(doc.GetPageSetupSection(section)->PageSetup, own.PageSetup, true);
-  };
-  const TSection* text = &first;
-  for (int i = before.Index; i > first.Index && !fits(*text); i--) {
-    const TSection& section = *doc.Sections[static_cast<size_t>(i)];
-    if (fits(section)) text = &section;
-  }
-  const bool isSamePage = doc.GetPageSetupSection(before) == doc.GetPageSetupSection(*text);  // below its title
-  if (!fits(*text)) return {};
-  if (isSamePage || LookAlike(doc, before, *text)) text = &before;
-  return {text, text == &before};
-}
-
-// Chapters have different headers here, or footers; that of the only one so far may name it.
-bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
-  TShownHeaders shown = GetShownHeaders(doc);
-  return std::ranges::any_of(std::array{hsHeader, hsFooter}, [&](THeaderSlot slot) {
-    const TField* header = shown[&chapter][slot];
-    return header && (!IsCommonHeader(doc, header, slot, shown) || NamesChapter(doc, header, chapter));
-  });
-}
-
-// The section with which the last chapter begins, if a chapter of its level comes behind it and all of these begin one.
-const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
-  const int32_t level = content.Pars[0]->Format[ppOutlineLevel];
-  const int end = doc.GetStoryEnd(stMainText);
-  const bool isAtEnd = !doc.HasSelection() && doc.Caret == TDocPos{end, doc.GetParLength(end) - 1};
-  if (doc.StateFlags[sfClipNotesDoc] || level == BodyText || !isAtEnd) return nullptr;
-  const TSection* last = nullptr;
-  int chapters = 0;
-  for (int par = 0; par <= end; par++) {
-    if (doc.Pars[par]->Format[ppOutlineLevel] > level || doc.GetParLength(par) == 1) continue;
-    last = doc.GetSection(par);
-    if (doc.Pars[par]->Format[ppOutlineLevel] < level || (chapters++ > 0 && last->FirstPar != par)) return nullptr;
-  }
-  const TDocEditing::THeaderFooters& own = content.Sections.front()->HeaderFooters;
-  const bool areSections = chapters > 1 || (chapters == 1 && own != TDocEditing::THeaderFooters());
-  return areSections && HasHeadersOfItsOwn(doc, *last) ? last : nullptr;
-}
-
-bool IsEmptyLine(const TDocFiles& doc, int par) { return doc.GetParLength(par) == 1 && !doc.IsInTable(par); }
-
-// Where the next section begins, if the caret is behind the last text of one, perhaps on a line made for what comes.
-std::optional<int> FindNextSection(TDocFiles& doc) {
-  const int par = doc.Caret.Par, last = doc.GetSection(par)->LastPar;
-  int next = par + 1;
-  while (next <= last && IsEmptyLine(doc, next)) next++;
-  const bool isBehind = !doc.HasSelection() && doc.Caret.Offset == doc.GetParLength(par) - 1 && next > last;
-  return isBehind && next <= doc.GetStoryEnd(stMainText) ? std::optional(next) : std::nullopt;
-}
-
-// A chapter like that with which the next section begins, or a part of one, comes in front of it. An empty line that
-// was made for it goes. Whether it did so.
-bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
-  const std::optional<int> next = FindNextSection(doc);
-  const int par = doc.Caret.Par, level = content.Pars[0]->Format[ppOutlineLevel], pars = doc.Pars.Count();
-  if (!next || level == BodyText || doc.Pars[*next]->Format[ppOutlineLevel] > level) return false;
-  if (IsEmptyLine(doc, par)) {
-    if (par < *next - 1) doc.DeleteText(doc.GetParRange(par));
-    DeleteEmptiedSectionEnd(doc, std::max(par, *next - 2));
-    doc.UpdateSectionRanges();
-  }
-  doc.Caret = {*next + doc.Pars.Count() - pars, 0};
-  return true;
-}
-
-// A whole chapter with a header of its own takes the place of another that had one: its section goes, too.
-void RemoveReplacedChapter(TDocFiles& doc, const TDoc& content) {
-  if (!doc.HasSingleSelection() || content.Sections.front()->HeaderFooters == TDocEditing::THeaderFooters()) return;
-  const TFragment range = WithEndOfWholeSection(doc, doc.Selection[0]);
-  const auto& [start, end] = range;
-  const int level = content.Pars[0]->Format[ppOutlineLevel], last = doc.GetStoryEnd(stMainText);
-  const TSection& section = *doc.GetSection(start.Par);
-  const bool isChapter = level < BodyText && doc.Pars[start.Par]->Format[ppOutlineLevel] == level;
-  const bool endsText = end >= TDocPos{last, doc.GetParLength(last) - 1};
-  const int next = end.Par + (end.Offset > 0);
-  if (!isChapter || start != TDocPos{section.FirstPar, 0} || !HasHeadersOfItsOwn(doc, section)) return;
-  if (!endsText && (next > last || doc.GetSection(next)->FirstPar != next)) return;
-  if (endsText) LeaveLastSections(doc, start.Par);
-  doc.ReplaceText(range, u"");
-  doc.Selection.Reset();
-  doc.UpdateSectionRanges();
-}
-
-// A copy of a chapter of this text, with the pages that this has.
-bool StandsHere(TDocFiles& doc, const TDoc& content) {
-  const TSection& own = *content.Sections.front();
-  const std::u16string title = content.Pars[0]->GetText();
-  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    if (doc.Pars[par]->Format[ppOutlineLevel] == BodyText || doc.Pars[par]->GetText() != title) continue;
-    const TSection& section = *doc.GetSection(par);
-    if (section.Format.ColumnCount == own.Format.ColumnCount &&
-        !HaveOtherMeasures(doc.GetPageSetupSection(section)->PageSetup, own.PageSetup))
-      return true;
-  }
-  return false;
-}
-
-// A chapter that comes between sections becomes one, like that in front of which it comes, or like the one before if it
-// had its pages. Where that holds several chapters, it goes on there, also when only the headers tell the two apart. So
-// does one that stands under the chapter before. Several that follow a sheet are one text, also for it. One that moves
-// within its section stays there.
-TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin) {
-  if (const TSection* last = FindChapterAtEnd(doc, content)) return {last};
-  const TDocPos place = doc.GetSelStartPos();
-  const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
-  const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
-  const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
-  const int32_t highest = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText));
-  const bool isWords = content.GetStoryEnd(stMainText) == 0 && !content.Pars[0]->EndsWithMark(scParEnd);
-  if (!isBetween || highest == BodyText || isWords) return {};
-  if (level == BodyText) {  // a preface, say, in front of the title page
-    const bool hasHeaders = own.HeaderFooters != TDocEditing::THeaderFooters();
-    return {hasHeaders && HasHeadersOfItsOwn(doc, next) ? &next : nullptr};
-  }
-  if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
-    const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
-    if (before->Format.BreakKind == sbContinuous) return {};
-    if (highest > level) return FindTextOfChapter(doc, place.Par, own, highest);
-    if (!LookAlike(doc, *before, next)) {
-      if (origin.Section == next.Handle()) return {};
-      if (origin.Section == before->Handle()) return {before, true};
-    }
-    const bool holdsSeveral = CountChapters(doc, *before, level) > 1,
-               isFromHere = origin.Section || origin.IsCollected || StandsHere(doc, content);
-    const auto fits = [&](const TSection& section, const TPageSetup& itsPages) {
-      if (!isFromHere) return !Differ(itsPages, own.PageSetup, true);
-      return section.Format.ColumnCount == own.Format.ColumnCount && !HaveOtherMeasures(itsPages, own.PageSetup);
-    };
-    if (fits(*before, pages) && !fits(next, next.PageSetup)) return {before, holdsSeveral};
-    const bool areOthers = HaveOtherMeasures(pages, next.PageSetup);
-    const bool differInHeaders = !areOthers && before->Format.ColumnCount == next.Format.ColumnCount;
-    if (differInHeaders && holdsSeveral && CountChapters(doc, next, level) == 1 &&
-        BeginsSectionAsChapter(doc, place.Par))
-      return {before, true};
-    if (areOthers && fits(next, next.PageSetup) && CountChapters(doc, next, level) > 1) return {};
-  }
-  return {highest <= level && BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
-}
-
-// The only section with pages like those that the chapter had, if it comes from this text. Else it has those of its
-// model.
-const TSection& FindHome(TDocFiles& doc, const TDoc& content, const TSection& model) {
-  const TSection &own = *content.Sections.front(), *home = nullptr;
-  for (const auto& section : doc.Sections) {
-    const bool isLikeIt = section->Format.ColumnCount == own.Format.ColumnCount &&
-                          !HaveOtherMeasures(doc.GetPageSetupSection(*section)->PageSetup, own.PageSetup);
-    if (!isLikeIt || section->FirstPar > section->LastPar) continue;
-    if (home) return model;
-    home = section.get();
-  }
-  return home ? *home : model;
 }
 
 // What comes in, and where to. `Here` will stand behind it.
@@ -536,7 +330,7 @@ TDocEditing::THeaderFooters FindHeadersToShow(TDocFiles& doc, const TSection& ow
   if (&own != &here || place == doc.Sections.begin()) return headers;
   const bool isLast = place + 1 == doc.Sections.end();
   const auto isSheet = [&](const auto& each) {
-    return Differ(doc.GetPageSetupSection(*each)->PageSetup, here.PageSetup, true);
+    return LieOtherwise(doc.GetPageSetupSection(*each)->PageSetup, here.PageSetup);
   };
   const auto front = std::find_if_not(std::make_reverse_iterator(place), doc.Sections.rend(), isSheet);
   if (front == doc.Sections.rend()) return headers;
@@ -614,7 +408,7 @@ void HideHeadersOfOthers(TDoc& content, const TComing& coming) {
   bool hides = false;
   for (const auto& part : content.Sections) {
     const auto isOther = [&](const auto& each) {
-      const bool isSheet = Differ(each->PageSetup, part->PageSetup, true);
+      const bool isSheet = LieOtherwise(each->PageSetup, part->PageSetup);
       return coming.Brings(*each) &&
              (isSheet ? !ShareName(content, *each, *part) : !ShowSameHeaders(content, *each, *part));
     };
@@ -639,7 +433,7 @@ TPagesAround TakePlaceOfAll(TDocFiles& doc, TDoc& content, TComing coming, bool 
   if (!isFile && hasOneKind && hasChosen) content.HoldsLastSection = false;
   // Of a selected text, this section is the one that stays.
   if (!isFile && !content.HoldsLastSection && hasOneKind) TakePages(content, {}, here, here.PageSetup);
-  const bool fits = hasChosen || (first.Format.ColumnCount == 1 && !Differ(first.PageSetup, here.PageSetup, true));
+  const bool fits = hasChosen || (first.Format.ColumnCount == 1 && !LieOtherwise(first.PageSetup, here.PageSetup));
   const bool isText = isFile && content.Sections.size() == 1 && fits;
   return {.EndsAsContent = isFile && !isText, .LosesHeaders = isText && HasMissingHeaders(content, doc)};
 }
@@ -691,19 +485,6 @@ static TPagesAround BringText(TDocFiles& doc, TDoc& content, const TComing& comi
   GiveLooks(doc, content, coming, here, pages, here, around);
   LoseBeginning(doc, here, pages);
   return around;
-}
-
-// The last text of a section is selected, but not its end. Null: there is none.
-static const TSection* FindEndThatStays(TDocFiles& doc) {
-  if (!doc.HasSingleSelection()) return nullptr;
-  const int last = doc.GetStoryEnd(stMainText);
-  const TFragment range = WithEndOfWholeSection(doc, doc.Selection[0]);
-  const TDocPos end =
-      std::min(WithoutSectionEnd(doc, range, TRangeUse::Deleted).End, TDocPos{last, doc.GetParLength(last) - 1});
-  const int32_t mark = doc.GetParLength(end.Par) - 1;
-  if (end.Offset >= mark && end.Par < last && IsSectionBreakAlone(*doc.Pars[end.Par + 1]))
-    return doc.GetSection(end.Par + 1);
-  return end == TDocPos{doc.GetSection(end.Par)->LastPar, mark} ? doc.GetSection(end.Par) : nullptr;
 }
 
 // The text that ends because whole sections follow it.
@@ -766,22 +547,6 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   return around;
 }
 
-// On a line of its own. The empty one below a table goes on parting that from what follows.
-static void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section) {
-  const int end = section.LastPar;
-  const bool isTaken = doc.GetParLength(end) > 1 || (end > 0 && doc.IsInTable(end - 1));
-  if (isTaken) PartEndMark(doc, end);
-  doc.Caret = {end + isTaken, 0};
-}
-
-// Text with a sheet behind it comes to the end of a section: nothing of that is left behind the sheet.
-static void GoOnAtEnd(TDocFiles& doc) {
-  const int par = doc.Caret.Par;
-  if (IsEmptyLine(doc, par) && par < doc.GetSection(par)->LastPar) doc.DeleteText(doc.GetParRange(par));
-  doc.UpdateSectionRanges();
-  PlaceCaretAtEnd(doc, *doc.GetSection(par));
-}
-
 // The text begins a section like this one at its end, to go on there.
 static void GoOnLike(TDocFiles& doc, const TSection& front) {
   TSection& last = *doc.Sections.back();
@@ -830,7 +595,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
     TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
-  const bool isTurned = isFile && Differ(content.Sections.front()->PageSetup, shownPages.PageSetup, true);
+  const bool isTurned = isFile && LieOtherwise(content.Sections.front()->PageSetup, shownPages.PageSetup);
   const bool leavesOthers = bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages);
   if (leavesOthers && !isTurned && content.Sections.size() == 1) TakeColumnsOf(*content.Sections.front(), ownPages);
   const auto whole = WithoutTextOf(doc, here, content, origin.Whole);
@@ -909,53 +674,4 @@ void JoinPagesInFront(TDocFiles& doc, int par) {
   if (!ShowSameHeaders(doc, front, *doc.GetSection(last + 1))) return;
   doc.JoinSections(section, front);
   if (doc.GetParLength(par - 1) == 1 && !doc.IsInTable(par)) doc.DeleteText(doc.GetParRange(par - 1));
-}
-
-bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
-  const TDocPos place = doc.GetSelStartPos();
-  if (content.Sections.size() == 1 || doc.GetStory(place.Par) != stMainText || IsSelectionInOneTable(doc)) return false;
-  if (doc.StateFlags[sfClipNotesDoc]) return false;  // whose own pages are nobody's
-  const size_t letters = HashLetters(content, content.GetMainTextRange());
-  if (!doc.HasSelection()) {
-    const auto gone = Recall<TTextAcrossSections>(doc);
-    return gone && gone->Letters == letters && doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Kind == ukDelete;
-  }
-  if (!doc.HasSingleSelection() || HashLetters(doc, WithEndOfWholeSection(doc, doc.Selection[0])) != letters)
-    return false;
-  if (EndsWithBreak(content) && FindEndThatStays(doc)) return false;
-  const TSection &section = *doc.GetSection(place.Par), &first = *content.Sections.front();
-  return doc.Selection[0].End >= doc.GetParEndPos(section.LastPar) && doc.Pars[section.LastPar]->GetSectionBreak() &&
-         static_cast<const TSectionSettings&>(first) == section;
-}
-
-TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content) {
-  const int place = doc.GetSelStartPos().Par;
-  std::optional<TSectionBeginning> beginning = FindBeginningOfJoinedSection(doc);
-  if (doc.HasSelection()) {
-    const TDocPos& end = doc.Selection[0].End;
-    beginning.emplace(*doc.GetSection(std::min(end.Par + (end.Offset > 0), doc.GetStoryEnd(stMainText))));
-  }
-  DeleteSelection(doc);
-  TPagesAround around{.Headers = GetShownHeaders(doc)};
-  // Headers of theirs had gone to the next section, which had none.
-  const auto before = GetShownHeaders(content)[content.Sections.end()[-2].get()];
-  TSection& next = *doc.GetSection(place);
-  if (beginning) beginning->GiveTo(doc, next);
-  TSection& first = *content.Sections.front();
-  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {  // an empty one only hides those of earlier sections
-    if (!next.GetInheritedHeader(slot) && GetHeaderLook(content, first.HeaderFooters[slot]).IsEmpty())
-      first.HeaderFooters[slot] = nullptr;
-  }
-  const auto own = next.HeaderFooters;
-  auto kept = own;
-  for (size_t slot = 0; slot < own.size(); slot++) {
-    if (!own[slot] || !before[slot] || GetHeaderLook(doc, own[slot]) != GetHeaderLook(content, before[slot])) continue;
-    std::erase_if(around.Headers, [&](const auto& section) { return section.second[slot] == own[slot]; });
-    kept[slot] = nullptr;
-  }
-  doc.SetSectHeaders(next, kept);
-  for (size_t slot = 0; slot < own.size(); slot++) {
-    if (own[slot] != kept[slot]) doc.DeleteHeaderFooter(*own[slot]);
-  }
-  return around;
 }

@@ -37,8 +37,3 @@ void JoinPagesInFront(TDocFiles& doc, int par);
 
 // Whether even pages have headers of their own holds for a whole document: both sides keep those that they show.
 void FaceAlike(TDocFiles& doc, TDoc& content);
-
-// What was cut a moment ago, or is selected, held the end of the section that begins in front of it, and the content
-// brings it back: the sections are as before.
-bool BringsSectionEndBack(TDocFiles& doc, TDoc& content);
-TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content);

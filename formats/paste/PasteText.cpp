@@ -34,6 +34,7 @@
 #include "formats/paste/PastePlace.h"
 #include "formats/paste/PastedRows.h"
 #include "formats/paste/Paster.h"
+#include "formats/paste/SectionEnds.h"
 #include "formats/paste/StylesThatMeet.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/EditOptions.h"

@@ -1,0 +1,182 @@
+#include "formats/paste/ChapterPlace.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+#include "document/model/PageMeasures.h"
+#include "document/model/StateFlags.h"
+#include "editing/places/ChapterPages.h"
+#include "editing/text/BreakFormat.h"
+#include "editing/text/JoinedSections.h"
+#include "formats/paste/ComingHeaders.h"
+#include "formats/paste/FilePages.h"
+
+bool LieOtherwise(const TPageSetup& a, const TPageSetup& b) { return (a.Width > a.Height) != (b.Width > b.Height); }
+
+bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
+  TShownHeaders shown = GetShownHeaders(doc);
+  return std::ranges::any_of(std::array{hsHeader, hsFooter}, [&](THeaderSlot slot) {
+    const TField* header = shown[&chapter][slot];
+    return header && (!IsCommonHeader(doc, header, slot, shown) || NamesChapter(doc, header, chapter));
+  });
+}
+
+namespace {
+
+// A part that comes to the end of the chapter in front of a place has the pages with which that begins, unless these
+// lie the other way: then those of its last section that lies as the part does. Sheets are no text.
+TModel FindTextOfChapter(TDocFiles& doc, int par, const TSection& own, int32_t level) {
+  if (GetHighestLevel(doc, 0, par - 1) >= level) return {};  // a cover
+  const TSection &before = *doc.GetSection(par - 1), &first = FindChapterBeginning(doc, par - 1, level - 1);
+  const auto fits = [&](const TSection& section) {
+    return !LieOtherwise(doc.GetPageSetupSection(section)->PageSetup, own.PageSetup);
+  };
+  const TSection* text = &first;
+  for (int i = before.Index; i > first.Index && !fits(*text); i--) {
+    const TSection& section = *doc.Sections[static_cast<size_t>(i)];
+    if (fits(section)) text = &section;
+  }
+  const bool isSamePage = doc.GetPageSetupSection(before) == doc.GetPageSetupSection(*text);  // below its title
+  if (!fits(*text)) return {};
+  if (isSamePage || LookAlike(doc, before, *text)) text = &before;
+  return {text, text == &before};
+}
+
+// The section with which the last chapter begins, if a chapter of its level comes behind it and all of these begin one.
+const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
+  const int32_t level = content.Pars[0]->Format[ppOutlineLevel];
+  const int end = doc.GetStoryEnd(stMainText);
+  const bool isAtEnd = !doc.HasSelection() && doc.Caret == TDocPos{end, doc.GetParLength(end) - 1};
+  if (doc.StateFlags[sfClipNotesDoc] || level == BodyText || !isAtEnd) return nullptr;
+  const TSection* last = nullptr;
+  int chapters = 0;
+  for (int par = 0; par <= end; par++) {
+    if (doc.Pars[par]->Format[ppOutlineLevel] > level || doc.GetParLength(par) == 1) continue;
+    last = doc.GetSection(par);
+    if (doc.Pars[par]->Format[ppOutlineLevel] < level || (chapters++ > 0 && last->FirstPar != par)) return nullptr;
+  }
+  const TDocEditing::THeaderFooters& own = content.Sections.front()->HeaderFooters;
+  const bool areSections = chapters > 1 || (chapters == 1 && own != TDocEditing::THeaderFooters());
+  return areSections && HasHeadersOfItsOwn(doc, *last) ? last : nullptr;
+}
+
+bool IsEmptyLine(const TDocFiles& doc, int par) { return doc.GetParLength(par) == 1 && !doc.IsInTable(par); }
+
+// A copy of a chapter of this text, with the pages that this has.
+bool StandsHere(TDocFiles& doc, const TDoc& content) {
+  const TSection& own = *content.Sections.front();
+  const std::u16string title = content.Pars[0]->GetText();
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (doc.Pars[par]->Format[ppOutlineLevel] == BodyText || doc.Pars[par]->GetText() != title) continue;
+    const TSection& section = *doc.GetSection(par);
+    if (section.Format.ColumnCount == own.Format.ColumnCount &&
+        !HaveOtherMeasures(doc.GetPageSetupSection(section)->PageSetup, own.PageSetup))
+      return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+std::optional<int> FindNextSection(TDocFiles& doc) {
+  const int par = doc.Caret.Par, last = doc.GetSection(par)->LastPar;
+  int next = par + 1;
+  while (next <= last && IsEmptyLine(doc, next)) next++;
+  const bool isBehind = !doc.HasSelection() && doc.Caret.Offset == doc.GetParLength(par) - 1 && next > last;
+  return isBehind && next <= doc.GetStoryEnd(stMainText) ? std::optional(next) : std::nullopt;
+}
+
+bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
+  const std::optional<int> next = FindNextSection(doc);
+  const int par = doc.Caret.Par, level = content.Pars[0]->Format[ppOutlineLevel], pars = doc.Pars.Count();
+  if (!next || level == BodyText || doc.Pars[*next]->Format[ppOutlineLevel] > level) return false;
+  if (IsEmptyLine(doc, par)) {
+    if (par < *next - 1) doc.DeleteText(doc.GetParRange(par));
+    DeleteEmptiedSectionEnd(doc, std::max(par, *next - 2));
+    doc.UpdateSectionRanges();
+  }
+  doc.Caret = {*next + doc.Pars.Count() - pars, 0};
+  return true;
+}
+
+void RemoveReplacedChapter(TDocFiles& doc, const TDoc& content) {
+  if (!doc.HasSingleSelection() || content.Sections.front()->HeaderFooters == TDocEditing::THeaderFooters()) return;
+  const TFragment range = WithEndOfWholeSection(doc, doc.Selection[0]);
+  const auto& [start, end] = range;
+  const int level = content.Pars[0]->Format[ppOutlineLevel], last = doc.GetStoryEnd(stMainText);
+  const TSection& section = *doc.GetSection(start.Par);
+  const bool isChapter = level < BodyText && doc.Pars[start.Par]->Format[ppOutlineLevel] == level;
+  const bool endsText = end >= TDocPos{last, doc.GetParLength(last) - 1};
+  const int next = end.Par + (end.Offset > 0);
+  if (!isChapter || start != TDocPos{section.FirstPar, 0} || !HasHeadersOfItsOwn(doc, section)) return;
+  if (!endsText && (next > last || doc.GetSection(next)->FirstPar != next)) return;
+  if (endsText) LeaveLastSections(doc, start.Par);
+  doc.ReplaceText(range, u"");
+  doc.Selection.Reset();
+  doc.UpdateSectionRanges();
+}
+
+TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin) {
+  if (const TSection* last = FindChapterAtEnd(doc, content)) return {last};
+  const TDocPos place = doc.GetSelStartPos();
+  const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
+  const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
+  const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
+  const int32_t highest = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText));
+  const bool isWords = content.GetStoryEnd(stMainText) == 0 && !content.Pars[0]->EndsWithMark(scParEnd);
+  if (!isBetween || highest == BodyText || isWords) return {};
+  if (level == BodyText) {  // a preface, say, in front of the title page
+    const bool hasHeaders = own.HeaderFooters != TDocEditing::THeaderFooters();
+    return {hasHeaders && HasHeadersOfItsOwn(doc, next) ? &next : nullptr};
+  }
+  if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
+    const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
+    if (before->Format.BreakKind == sbContinuous) return {};
+    if (highest > level) return FindTextOfChapter(doc, place.Par, own, highest);
+    if (!LookAlike(doc, *before, next)) {
+      if (origin.Section == next.Handle()) return {};
+      if (origin.Section == before->Handle()) return {before, true};
+    }
+    const bool holdsSeveral = CountChapters(doc, *before, level) > 1,
+               isFromHere = origin.Section || origin.IsCollected || StandsHere(doc, content);
+    const auto fits = [&](const TSection& section, const TPageSetup& itsPages) {
+      if (!isFromHere) return !LieOtherwise(itsPages, own.PageSetup);
+      return section.Format.ColumnCount == own.Format.ColumnCount && !HaveOtherMeasures(itsPages, own.PageSetup);
+    };
+    if (fits(*before, pages) && !fits(next, next.PageSetup)) return {before, holdsSeveral};
+    const bool areOthers = HaveOtherMeasures(pages, next.PageSetup);
+    const bool differInHeaders = !areOthers && before->Format.ColumnCount == next.Format.ColumnCount;
+    if (differInHeaders && holdsSeveral && CountChapters(doc, next, level) == 1 &&
+        BeginsSectionAsChapter(doc, place.Par))
+      return {before, true};
+    if (areOthers && fits(next, next.PageSetup) && CountChapters(doc, next, level) > 1) return {};
+  }
+  return {highest <= level && BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
+}
+
+const TSection& FindHome(TDocFiles& doc, const TDoc& content, const TSection& model) {
+  const TSection &own = *content.Sections.front(), *home = nullptr;
+  for (const auto& section : doc.Sections) {
+    const bool isLikeIt = section->Format.ColumnCount == own.Format.ColumnCount &&
+                          !HaveOtherMeasures(doc.GetPageSetupSection(*section)->PageSetup, own.PageSetup);
+    if (!isLikeIt || section->FirstPar > section->LastPar) continue;
+    if (home) return model;
+    home = section.get();
+  }
+  return home ? *home : model;
+}
+
+void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section) {
+  const int end = section.LastPar;
+  const bool isTaken = doc.GetParLength(end) > 1 || (end > 0 && doc.IsInTable(end - 1));
+  if (isTaken) PartEndMark(doc, end);
+  doc.Caret = {end + isTaken, 0};
+}
+
+void GoOnAtEnd(TDocFiles& doc) {
+  const int par = doc.Caret.Par;
+  if (IsEmptyLine(doc, par) && par < doc.GetSection(par)->LastPar) doc.DeleteText(doc.GetParRange(par));
+  doc.UpdateSectionRanges();
+  PlaceCaretAtEnd(doc, *doc.GetSection(par));
+}

@@ -1,0 +1,38 @@
+// Which pages a chapter has that comes without any of its own, and where it then stands:
+//   - those of the place: of the section in front of which it comes, unless only the one before lies as it does;
+//   - where each chapter is a section, it becomes one, with its own header if each has one;
+//   - a part of a chapter belongs to the one in front, and goes on with the text of that, not with its sheets.
+#pragma once
+
+#include <optional>
+
+#include "formats/Document.h"
+
+struct TPagesOrigin;
+
+bool LieOtherwise(const TPageSetup& a, const TPageSetup& b);  // one is wide, the other high
+
+struct TModel {
+  const TSection* Section = nullptr;  // null: the chapter is text like any other
+  bool GoesOn = false;                // behind the text of that section
+};
+TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin);
+// The only section with pages like those that the chapter had, if it comes from this text. Else it is at home in its
+// model.
+const TSection& FindHome(TDocFiles& doc, const TDoc& content, const TSection& model);
+
+// Chapters have different headers here, or footers; that of the only one so far may name it.
+bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter);
+
+// Where the next section begins, if the caret is behind the last text of one, perhaps on a line made for what comes.
+std::optional<int> FindNextSection(TDocFiles& doc);
+// A chapter like that with which the next section begins, or a part of one, comes in front of it. An empty line that
+// was made for it goes. Whether it did so.
+bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content);
+// The caret goes on a line of its own there. The empty one below a table goes on parting that from what follows.
+void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section);
+// Text with a sheet behind it comes to the end of a section: nothing of that is left behind the sheet.
+void GoOnAtEnd(TDocFiles& doc);
+
+// A whole chapter with a header of its own takes the place of another that had one: its section goes, too.
+void RemoveReplacedChapter(TDocFiles& doc, const TDoc& content);
