@@ -119,16 +119,18 @@ bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
 }
 
 struct TItemLevels {
-  int First = 0, Outermost = 0;
+  int First = 0, Outermost = 0, Innermost = 0;
 };
 
 // Of an item and those behind it that are of its list.
 TItemLevels LevelsOf(const TDocModel& doc, int first, const TDocPos& end) {
-  TItemLevels levels{LevelOf(*doc.Pars[first]), LevelOf(*doc.Pars[first])};
+  const int level = LevelOf(*doc.Pars[first]);
+  TItemLevels levels{level, level, level};
   for (int par = first; par <= end.Par && end >= TDocPos{par, doc.GetParLength(par) - 1}; par++) {
     const TPar& other = *doc.Pars[par];
-    if (KindOf(other) == mkItem && other.GetList() == doc.Pars[first]->GetList())
-      levels.Outermost = std::min(levels.Outermost, LevelOf(other));
+    if (KindOf(other) != mkItem || other.GetList() != doc.Pars[first]->GetList()) continue;
+    levels.Outermost = std::min(levels.Outermost, LevelOf(other));
+    levels.Innermost = std::max(levels.Innermost, LevelOf(other));
   }
   return levels;
 }
@@ -139,7 +141,8 @@ int SkipText(const TDocModel& doc, int par, int last) {
 }
 
 // Where the first item that comes takes the place of the first selected one, in front of any heading, if all of its
-// text is selected. Unless both stand on the same level, the outermost items take the place of the outermost ones.
+// text is selected. Unless both stand on the same level, the outermost items take the place of the outermost ones; but
+// a step with parts is no part of another.
 TPlaceInList FindSelectedItem(const TDocFiles& doc, const TDoc& content) {
   if (!doc.HasSelection()) return {};
   const auto& [start, end] = doc.Selection[0];
@@ -151,7 +154,9 @@ TPlaceInList FindSelectedItem(const TDocFiles& doc, const TDoc& content) {
   const int last = content.GetStoryEnd(stMainText);
   const TItemLevels old = LevelsOf(doc, index, end),
                     now = LevelsOf(content, SkipText(content, 0, last), {last, content.GetParLength(last)});
-  return {par.GetList(), now.First == old.First ? old.First : old.Outermost + now.First - now.Outermost};
+  if (now.First == old.First) return {par.GetList(), old.First};
+  if (now.Outermost < std::min(old.Outermost, now.Innermost)) return {};
+  return {par.GetList(), old.Outermost + now.First - now.Outermost};
 }
 
 struct TSeat {  // how text comes to stand at its place

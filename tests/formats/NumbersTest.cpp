@@ -793,14 +793,16 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookReplaceOne) {
   const struct {
     const char *There, *Comes, *Numbers;
   } cases[] = {
-      {"1(1)1t", "E", "1.2.3."},       {"1(1)1t", "EE", "1.2.3.4."},    {"E(EE)Et", "1", "E1E2E3"},
-      {"1a(a)1t", "E", "1.a)b)2."},    {"E(E)Et", "1a", "E1E2a)E3"},  // a list of one level has no parts
-      {"1t(1)t1t", "E", "1.2.3."},     {"1(t1)1t", "tE", "1.2.3."},     {"1t1t(ss)t", "11", "1.2.1.2."},
-      {"t(11)t", "E", "E1"},                                             // nothing is left of that list
+      {"1(1)1t", "E", "1.2.3."},       {"1(1)1t", "EE", "1.2.3.4."},
+      {"E(EE)Et", "1", "E1E2E3"},      {"1a(a)1t", "E", "1.a)b)2."},
+      {"E(E)Et", "1a", "E1E2a)E3"},  // a list of one level has no parts
+      {"1t(1)t1t", "E", "1.2.3."},     {"1(t1)1t", "tE", "1.2.3."},
+      {"1t1t(ss)t", "11", "1.2.1.2."}, {"t(11)t", "E", "E1"},            // nothing is left of that list
       {"1(1)1t", "W", "1.2."},                                           // a bullet is no step
       {"1(1)1t", "F", "1.F12."},                                         // its style numbers it
       {"1a(a)1t", "o", "1.a)b)2."},    {"1a(1)1t", "a1", "1.a)b)2.3."},  // several keep their levels among each other
-      {"1a(a)1t", "a1", "1.a)b)2.3."}, {"1a(a1)1t", "1", "1.a)2.3."},   {"1(a1)1t", "1aa1", "1.2.a)b)3.4."},
+      {"1a(a)1t", "a1", "1.a)b)2.3."}, {"1a(a1)1t", "1", "1.a)2.3."},
+      {"1a(a)1t", "1a", "1.a)2.a)3."}, {"1(a1)1t", "1aa1", "1.2.a)b)3.4."},
   };
   for (const auto& [there, comes, numbers] : cases) {
     std::string pars = there;
