@@ -58,7 +58,8 @@ const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
   }
   const TDocEditing::THeaderFooters& own = content.Sections.front()->HeaderFooters;
   const bool areSections = chapters > 1 || (chapters == 1 && own != TDocEditing::THeaderFooters());
-  return areSections && HasHeadersOfItsOwn(doc, *last) ? last : nullptr;
+  const bool hasParts = chapters > 1 && last != doc.Sections.back().get();  // a title above columns
+  return areSections && (hasParts || HasHeadersOfItsOwn(doc, *last)) ? last : nullptr;
 }
 
 bool IsEmptyLine(const TDocFiles& doc, int par) { return doc.GetParLength(par) == 1 && !doc.IsInTable(par); }

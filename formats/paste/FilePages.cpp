@@ -596,7 +596,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
     TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
   const bool isTurned = isFile && LieOtherwise(content.Sections.front()->PageSetup, shownPages.PageSetup);
-  const bool leavesOthers = bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages);
+  const bool leavesOthers = !model.Section && bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages);
   if (leavesOthers && !isTurned && content.Sections.size() == 1) TakeColumnsOf(*content.Sections.front(), ownPages);
   const auto whole = WithoutTextOf(doc, here, content, origin.Whole);
   TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
