@@ -62,6 +62,11 @@ const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
   return areSections && (hasParts || HasHeadersOfItsOwn(doc, *last)) ? last : nullptr;
 }
 
+// Of a paragraph whose mark stayed where it was.
+bool IsWords(const TDoc& content) {
+  return content.GetStoryEnd(stMainText) == 0 && !content.Pars[0]->EndsWithMark(scParEnd);
+}
+
 bool IsEmptyLine(const TDocFiles& doc, int par) { return doc.GetParLength(par) == 1 && !doc.IsInTable(par); }
 
 // A copy of a chapter of this text, with the pages that this has.
@@ -91,7 +96,7 @@ std::optional<int> FindNextSection(TDocFiles& doc) {
 bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
   const std::optional<int> next = FindNextSection(doc);
   const int par = doc.Caret.Par, level = content.Pars[0]->Format[ppOutlineLevel], pars = doc.Pars.Count();
-  if (!next || level == BodyText || doc.Pars[*next]->Format[ppOutlineLevel] > level) return false;
+  if (!next || level == BodyText || IsWords(content) || doc.Pars[*next]->Format[ppOutlineLevel] > level) return false;
   if (IsEmptyLine(doc, par)) {
     if (par < *next - 1) doc.DeleteText(doc.GetParRange(par));
     DeleteEmptiedSectionEnd(doc, std::max(par, *next - 2));
@@ -125,8 +130,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
   const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
   const int32_t highest = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText));
-  const bool isWords = content.GetStoryEnd(stMainText) == 0 && !content.Pars[0]->EndsWithMark(scParEnd);
-  if (!isBetween || highest == BodyText || isWords) return {};
+  if (!isBetween || highest == BodyText || IsWords(content)) return {};
   if (level == BodyText) {  // a preface, say, in front of the title page
     const bool hasHeaders = own.HeaderFooters != TDocEditing::THeaderFooters();
     return {hasHeaders && HasHeadersOfItsOwn(doc, next) ? &next : nullptr};
@@ -154,6 +158,16 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
     if (areOthers && fits(next, next.PageSetup) && CountChapters(doc, next, level) > 1) return {};
   }
   return {highest <= level && BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
+}
+
+void PreferPagesInFront(TDocFiles& doc, const TDoc& content, int place, TModel& model) {
+  if (place == 0) return;
+  const auto fits = [&](int par) {
+    return !LieOtherwise(doc.GetPageSetupSection(par)->PageSetup, content.Sections.front()->PageSetup);
+  };
+  const TSection& chapter = FindChapterBeginning(doc, place - 1, content.Pars[0]->Format[ppOutlineLevel]);
+  if (model.Section && fits(chapter.FirstPar)) model.Section = &chapter;
+  if (!model.Section && (fits(place - 1) || !fits(place))) model = {doc.GetSection(place - 1), true};
 }
 
 const TSection& FindHome(TDocFiles& doc, const TDoc& content, const TSection& model) {

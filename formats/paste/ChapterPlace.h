@@ -17,6 +17,8 @@ struct TModel {
   bool GoesOn = false;                // behind the text of that section
 };
 TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin);
+// The caret stood at the end of the chapter in front: what becomes a section there is one like that, if it lies so.
+void PreferPagesInFront(TDocFiles& doc, const TDoc& content, int place, TModel& model);
 // The only section with pages like those that the chapter had, if it comes from this text. Else it is at home in its
 // model.
 const TSection& FindHome(TDocFiles& doc, const TDoc& content, const TSection& model);

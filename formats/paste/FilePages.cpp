@@ -514,9 +514,10 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   TPagesAround around{.Headers = GetShownHeaders(doc)};
   around.GoesOn = goesOn && place.HasTextBefore;
   if (around.GoesOn) around.Parts.insert(FindTextInFront(content, coming));
-  around.EndsForPlace = isOnEmptyLine && place.HasTextBefore && coming.HasPages() && !coming.EndsWithText;
   around.EndsAsContent =
       coming.HasPages() ? (place.EndsText || replacesEnd) && coming.EndsWithText == inNotes : place.EndsText;
+  around.EndsForPlace =
+      isOnEmptyLine && place.HasTextBefore && coming.HasPages() && !coming.EndsWithText && !around.EndsAsContent;
   if (around.EndsAsContent) {
     OpenEnd(content, coming);
     content.Sections.back()->Format.BreakKind = here.Format.BreakKind;
@@ -585,6 +586,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const bool isBetween = LeaveSectionBefore(doc, content);
   const int place = doc.GetSelStartPos().Par;
   TModel model = front ? TModel() : FindModel(doc, content, origin);
+  if (isBetween && !model.GoesOn) PreferPagesInFront(doc, content, place, model);
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
   const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;
