@@ -106,8 +106,8 @@ bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
   return true;
 }
 
-void RemoveReplacedChapter(TDocFiles& doc, const TDoc& content) {
-  if (!doc.HasSingleSelection() || content.Sections.front()->HeaderFooters == TDocEditing::THeaderFooters()) return;
+std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, const TDoc& content) {
+  if (!doc.HasSingleSelection() || content.Sections.front()->HeaderFooters == TDocEditing::THeaderFooters()) return {};
   const TFragment range = WithEndOfWholeSection(doc, doc.Selection[0]);
   const auto& [start, end] = range;
   const int level = content.Pars[0]->Format[ppOutlineLevel], last = doc.GetStoryEnd(stMainText);
@@ -115,12 +115,14 @@ void RemoveReplacedChapter(TDocFiles& doc, const TDoc& content) {
   const bool isChapter = level < BodyText && doc.Pars[start.Par]->Format[ppOutlineLevel] == level;
   const bool endsText = end >= TDocPos{last, doc.GetParLength(last) - 1};
   const int next = end.Par + (end.Offset > 0);
-  if (!isChapter || start != TDocPos{section.FirstPar, 0} || !HasHeadersOfItsOwn(doc, section)) return;
-  if (!endsText && (next > last || doc.GetSection(next)->FirstPar != next)) return;
+  if (!isChapter || start != TDocPos{section.FirstPar, 0} || !HasHeadersOfItsOwn(doc, section)) return {};
+  if (!endsText && (next > last || doc.GetSection(next)->FirstPar != next)) return {};
+  const TBreakKind beginning = FindSectionBeginning(doc, section);
   if (endsText) LeaveLastSections(doc, start.Par);
   doc.ReplaceText(range, u"");
   doc.Selection.Reset();
   doc.UpdateSectionRanges();
+  return beginning;
 }
 
 TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin) {

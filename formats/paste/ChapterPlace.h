@@ -36,5 +36,6 @@ void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section);
 // Text with a sheet behind it comes to the end of a section: nothing of that is left behind the sheet.
 void GoOnAtEnd(TDocFiles& doc);
 
-// A whole chapter with a header of its own takes the place of another that had one: its section goes, too.
-void RemoveReplacedChapter(TDocFiles& doc, const TDoc& content);
+// A whole chapter with a header of its own takes the place of another that had one: its section goes, too. Says how
+// that began.
+std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, const TDoc& content);

@@ -105,6 +105,7 @@ struct TComing {
   bool KeepsColumns = false;                          // those of the text were made for a part of it
   bool IsNextChapter = false;                         // behind one that ends with columns of its own
   bool ForNotes = false;                              // the clip notes hand on the pages of the text as well
+  TBreakKind Replaced = sbContinuous;                 // how the chapter began whose place it takes
   const TSection* Model = nullptr;                    // like which the text becomes a section
   bool KeepsHeaders = false;                          // a chapter of its own among others that each have theirs
   bool Brings(const TSection& section) const { return Whole.contains(&section); }
@@ -509,7 +510,10 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   const bool goesOn = coming.HasPages() && coming.BeginsWithText;
   doc.Caret = place.Pos;
   const bool isOnEmptyLine = IsOnEmptyLine(doc);
-  if (!goesOn) doc.Caret = PartPages(doc, place, coming.HasPages() ? coming.GetBeginning(first) : beginning);
+  if (!goesOn) {
+    const TBreakKind own = coming.HasPages() ? coming.GetBeginning(first) : beginning;
+    doc.Caret = PartPages(doc, place, std::max(own, coming.Replaced));
+  }
 
   TPagesAround around{.Headers = GetShownHeaders(doc)};
   around.GoesOn = goesOn && place.HasTextBefore;
@@ -582,7 +586,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const TSection* front = beginsWithText ? FindPagesInFront(doc, content) : nullptr;
   if (front) GoOnLike(doc, *front);
   for (const auto& section : content.Sections) section->IsAnnex = false;  // it has said where the text was
-  RemoveReplacedChapter(doc, content);
+  const std::optional<TBreakKind> replaced = RemoveReplacedChapter(doc, content);
   const bool isBetween = LeaveSectionBefore(doc, content);
   const int place = doc.GetSelStartPos().Par;
   TModel model = front ? TModel() : FindModel(doc, content, origin);
@@ -603,6 +607,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const auto whole = WithoutTextOf(doc, here, content, origin.Whole);
   TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
+  coming.Replaced = replaced.value_or(sbContinuous);
   if (!coming.HasPages() && !coming.ForNotes && !isFile) EndAsText(content, coming, *doc.GetSection(place));
 
   if (coming.HasPages() && !coming.BeginsWithText) model = {};
@@ -642,7 +647,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   }
   if (replacesEnd) doc.Selection[0].End = {ended->LastPar, doc.GetParLength(ended->LastPar) - 1};
   DeleteSelection(doc);
-  if (coming.HasPages()) FaceAlike(doc, content);
+  if (coming.HasPages() || coming.KeepsHeaders) FaceAlike(doc, content);
   pages.EvenOddHeaders = doc.Sections[0]->PageSetup.EvenOddHeaders;
   TakeDocumentSettings(content, doc, pages);
   if (origin.Section == 0) NumberNotesAlike(doc, content);  // a moved section keeps its own

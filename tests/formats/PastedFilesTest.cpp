@@ -910,6 +910,32 @@ TEST(Paste, APartOrAPrefaceFindsThePagesOfItsPlace) {
   }
 }
 
+TEST(Paste, WordsOfATitleComeToTheCaretAlsoAtTheEndOfASection) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard a\sect\sectd\outlinelevel0 B\par\pard b\par})"));
+  doc.Select({{0, 0}, {0, 1}});
+  const TPasteData word = CopySelection(doc);
+  doc.SetCaretAt(1, 1, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(Paste(doc, word));
+  EXPECT_EQ(Outline(doc), "A¶a A§B¶b¶");
+}
+
+// Behind it the next part begins, on an odd page.
+TEST(Paste, TheLastChapterOfAPartThatIsReplacedKeepsItsSheetAndLeavesTheNextPartItsPages) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\paperw11906\paperh16838{\header P\par}\outlinelevel0 P\par\outlinelevel1 c\par\pard t)"
+      R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\sect\sectd\sbkodd{\header Q\par}\outlinelevel0 Q\par})"));
+  doc.Select({{1, 0}, {4, 0}});
+  ASSERT_TRUE(Paste(doc, CopySelection(doc)));
+  doc.UpdateSectionRanges();
+  const int last = doc.GetStoryEnd(stMainText);
+  EXPECT_EQ(doc.GetSection(3)->PageSetup.Width, 16838);
+  EXPECT_EQ(doc.GetSection(last)->FirstPar, last);
+  EXPECT_EQ(doc.Sections.end()[-2]->Format.BreakKind, sbOddPage);
+  EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(last)->GetShownHeader(hsHeader)).Text, u"Q");
+}
+
 TEST(Paste, ANewVersionInFrontOfAChapterHasThePagesOfThat) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "version.rtf");
   SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838\outlinelevel0 N\par\pard n\par})");
