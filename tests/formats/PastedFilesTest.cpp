@@ -910,6 +910,23 @@ TEST(Paste, APartOrAPrefaceFindsThePagesOfItsPlace) {
   }
 }
 
+TEST(Paste, ASheetGoesWithItsChapterUnderTheHeaderOfAnotherPart) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header P\par}\outlinelevel0 P\par\outlinelevel1 c\par\pard t)"
+                    R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\sect\sectd{\header Q\par}\outlinelevel0 Q\par)"
+                    R"(\outlinelevel1 d\par\pard u\par\outlinelevel1 e\par})"));
+  const std::vector<THeading> headings = ListHeadings(doc);
+  TOutline outline(doc, headings, 8);
+  outline.SelectOnly(1);
+  outline.MoveBefore(4);
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (doc.Pars[par]->GetChar(0) != u'w') continue;
+    EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(par)->GetShownHeader(hsHeader)).Text, u"Q");
+    EXPECT_EQ(doc.GetSection(par)->PageSetup.Width, 16838);
+  }
+}
+
 TEST(Paste, WordsOfATitleComeToTheCaretAlsoAtTheEndOfASection) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard a\sect\sectd\outlinelevel0 B\par\pard b\par})"));
