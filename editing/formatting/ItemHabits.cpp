@@ -429,6 +429,11 @@ bool TItemHabits::LeftNone(int par) const {
   return !HasItems(comers_.Lists.at(CameWith(par)).Left, LevelOf(*doc_.Pars[par]));
 }
 
+bool TItemHabits::MayHaveLeftChapter(int par) const {
+  const int outer = std::min<int>(HeadingThatCame(par) - 1, BodyText);
+  return chapters_.back()[static_cast<size_t>(outer)] > 1;
+}
+
 // Nobody knows the rest of a list from elsewhere, or of one that is gone.
 bool TItemHabits::CameWhole(int par) const {
   if (comers_.Moved) return LeftNone(par);

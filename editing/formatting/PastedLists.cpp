@@ -166,7 +166,10 @@ bool TReader::BeganAnew(const TRow& row, int par) const {
   if ((hasHeading ? !comers_.Moved : !At(par).TextCame) || !CameWhole(par)) return false;
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
   const int behind = BeginsBehind(look, par);
-  if (behind < 0) return comers_.Moved || !RunsPast(row, PartedBy(row.Last, par));
+  if (behind < 0) {
+    const bool wasApart = comers_.Moved && (!MayHaveLeftChapter(par) || anewBehindText_.contains(look));
+    return wasApart || !RunsPast(row, PartedBy(row.Last, par));
+  }
   return behind >= (hasHeading ? HeadingThatCame(par) : paText) || (!hasHeading && MostlyBeginBehindText(look, par));
 }
 

@@ -87,6 +87,7 @@ TEST(Numbers, OfExamplesDoAsOthersOfTheirLetterWhateverThoseOfOtherLettersDo) {
       {"HtSEtSEtSEtSEWtSEtEt", 1, 7, 17, "1.(1)1.(2)1.(1)1.(1)1.(1)(1)"},
       {"HtSEtSEWtSEtEtSEt", 8, 13, 4, "1.(1)1.(2)(3)1.(4)1.(1)"},
       {"HtEtEHtE", 3, 5, 1, "(1)(2)(1)"},
+      {"HtEtEHtEtEt", 6, 10, 3, "(1)(2)(3)(4)"},  // all of its letter
   };
   for (const auto& [pars, first, last, place, moved] : cases) {
     TDoc doc;
