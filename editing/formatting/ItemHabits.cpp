@@ -195,13 +195,13 @@ void TItemHabits::LearnHabits(bool ofComers) {
     } else if (strand == snHeadings && alike.List) {
       (At(other).Titles != At(par).Titles ? anewBehindTitles_ : anewBehindText_).insert(LookOf(*list, level, strand));
     }
+    const bool goesOn = before != last.end();
+    for (const auto& [look, step] : looks) {
+      const bool isBetween = goesOn && &step != &alike && step.Last > other && Strand(step.Last) == strand;
+      if (isBetween && step.List != list && At(step.Last).Column == At(par).Column)
+        pastSteps_.emplace(LookOf(*list, level, strand), look);
+    }
     if (strand == snNumbers) {
-      const bool goesOn = before != last.end();
-      for (const auto& [look, step] : looks) {
-        const bool isBetween = goesOn && &step != &alike && step.Last > other && Strand(step.Last) == snNumbers;
-        if (isBetween && step.List != list && At(step.Last).Column == At(par).Column)
-          pastSteps_.emplace(LookOf(*list, level, strand), look);
-      }
       if (parting == paText && (goesOn || alike.List != list)) {
         const std::u16string look = LookOf(*list, level, strand);
         LearnBehindText(look, At(par).Heading, !goesOn);

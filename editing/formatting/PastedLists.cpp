@@ -69,6 +69,7 @@ class TReader : public TItemHabits {
   bool HasGivenWay(const TRow& row, int par) const;
   bool BeginAnew(const TRow& row, int par) const;
   bool BeganAnew(const TRow& row, int par) const;
+  bool BeganBelowWords(const TRow& row, int par) const;
   bool RanOnThere(const TRow& row, int par) const;
   bool BeginsHere(const TRow& row, int par);
   bool IsBehindNewSteps(const TRow& row, int par);
@@ -145,6 +146,7 @@ bool TReader::HasGivenWay(const TRow& row, int par) const {
 // headings. Where they all stand together, as the articles of a decision, any text in front of them is one; where they
 // only run on behind sentences, as those of an offer, a title is.
 bool TReader::BeginAnew(const TRow& row, int par) const {
+  if (BeganBelowWords(row, par)) return true;
   const int parting = PartedBy(row.Last, par);
   if (parting == paNothing) return false;
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
@@ -171,6 +173,31 @@ bool TReader::BeganAnew(const TRow& row, int par) const {
     return wasApart || !RunsPast(row, PartedBy(row.Last, par));
   }
   return behind >= (hasHeading ? HeadingThatCame(par) : paText) || (!hasHeading && MostlyBeginBehindText(look, par));
+}
+
+// Whether an item begins anew below one with other words that came with it, as the articles of "Décision 2026-01" do:
+// its list came whole, while other decisions stayed behind, or have articles of their own. Here, none run past them.
+bool TReader::BeganBelowWords(const TRow& row, int par) const {
+  const TAutoList* own = CameWith(par);
+  if (!kinds_[Index(par)].IsExercise || row.Came == own || !CameWhole(par)) return false;
+  const auto lookAt = [&](int item) {
+    const bool isExercise = kinds_[Index(item)].IsExercise;
+    return isExercise ? LookOf(*doc_.Pars[item]->GetList(), LevelOf(*doc_.Pars[item]), snWords) : std::u16string();
+  };
+  const std::u16string look = lookAt(par);
+  int outer = par - 1;
+  while (outer >= first_ && (!kinds_[Index(outer)].IsExercise || CameWith(outer) == own)) outer--;
+  if (outer < first_ || !CameWith(outer) || At(outer).Piece != At(par).Piece || InOtherChapter(outer, par) ||
+      lookAt(outer) == look)
+    return false;
+  const std::u16string outerLook = lookAt(outer);
+  const auto isOfOther = [&](int item) {
+    return lookAt(item) == look && (CameWith(item) ? CameWith(item) != own : doc_.Pars[item]->GetList() != row.List);
+  };
+  const auto [above, below] = std::minmax(row.Last, par);
+  return !pastSteps_.contains({look, outerLook}) &&
+         std::ranges::any_of(std::views::iota(above + 1, below), [&](int item) { return lookAt(item) == outerLook; }) &&
+         (!CameWhole(outer) || std::ranges::any_of(std::views::iota(first_, last_ + 1), isOfOther));
 }
 
 // Whether an item went on with another one in the text that came: no outer item stands between them, also none that

@@ -10,6 +10,7 @@ namespace {
 // without a number and "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P
 // are headings of three levels with numbers, "c" and "p" those of another list, A is one that counts as an exercise
 // does, "h" one without a number, T a title. K is a step with a word and the bullet "o" a part of it.
+// M is a decision "M01".
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -25,7 +26,8 @@ std::string Write(std::string_view pars) {
   rtf += R"({\list\listsimple)" + level("0", R"(\'02E\'00)", 0) + R"(\listid9}{\list\listsimple)" +
          level("0", R"(\'03E\'00-)", 0) + R"(\listid10}{\list)" + level("4", R"(\'02\'00))", 360) +
          level("2", R"(\'02\'01.)", 720) + R"(\listid11}{\list)" + level("0", R"(\'02K\'00)", 360) +
-         level("23", R"(\'01-)", 720) + R"(\listid12})";
+         level("23", R"(\'01-)", 720) + R"(\listid12}{\list\listsimple)" + level("22", R"(\'02M\'00)", 0) +
+         R"(\listid13})";
   for (const std::string id : {"7", "8"}) {
     rtf += R"({\list)" + level("0", R"(\'02C\'00)", 0) + level("0", R"(\'04S\'00.\'01)", 0) +
            level("0", id == "7" ? R"(\'06P\'00.\'01.\'02)" : R"(\'05\'00-\'01-\'02)", 0) + R"(\listid)" + id + "}";
@@ -33,7 +35,8 @@ std::string Write(std::string_view pars) {
   rtf += R"(}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
          R"({\listoverride\listid4\ls4}{\listoverride\listid5\ls5}{\listoverride\listid6\ls6})"
          R"({\listoverride\listid7\ls7}{\listoverride\listid8\ls8}{\listoverride\listid9\ls9})"
-         R"({\listoverride\listid10\ls10}{\listoverride\listid11\ls11}{\listoverride\listid12\ls12}})"
+         R"({\listoverride\listid10\ls10}{\listoverride\listid11\ls11}{\listoverride\listid12\ls12})"
+         R"({\listoverride\listid13\ls13}})"
          R"({\stylesheet{Normal;}{\s6 Title;}{\s1\ls2\fi-360\li360 Etape;}{\s2)" +
          std::string(numbersFigures ? R"(\ls4)" : "") +
          R"( caption;}{\s3\outlinelevel0 heading 1;}{\s4\outlinelevel1 heading 2;}{\s5\outlinelevel2 heading 3;}})";
@@ -54,6 +57,7 @@ std::string Write(std::string_view pars) {
     if (par == 'L') rtf += R"(\ls11\fi-360\li360)";
     if (par == 'i') rtf += R"(\ls11\ilvl1\fi-360\li720)";
     if (par == 'K') rtf += R"(\ls12\fi-360\li360)";
+    if (par == 'M') rtf += R"(\ls13)";
     if (par == 'o') rtf += R"(\ls12\ilvl1\fi-360\li720)";
     if (par == 'H') rtf += R"(\s3\outlinelevel0)";
     if (par == 'h') rtf += R"(\s4\outlinelevel1)";
@@ -174,6 +178,10 @@ TEST(Numbers, AreThoseThatAReaderExpects) {
       {"HEE|HE", "E", "E1E2E3E4"},
       {"HF|t", "HF", "F1F2"},
       {"tEEt|ee", "E", "E1E2E1E2E3"},
+      // Also where decisions are items with words; solutions count through exercises.
+      {"MEEMee|t", "MEE", "M01E1E2M02E1E2M03E1E2"},
+      {"|MEE", "MEEMee", "M01E1E2M02E1E2M03E1E2"},
+      {"MEME|t", "ME", "M01E1M02E2M03E3"},
       // So do the articles of an offer that come with their title, where they only run on behind sentences.
       {"tEE.|EE", "tEE", "E1E2E1E2E3E4"},
       {"tEE.|EE", "EE", "E1E2E3E4E5E6"},
@@ -573,6 +581,7 @@ TEST(Numbers, GoOnThroughWhatWasGatheredFromSeveralPlaces) {
       {"|t", "(11)t(ss)t(1)", "1.2.1.2.3."},
       {"EE|t", "(EE)t(ee)", "E1E2E3E4E1E2"},
       {"HEEHE|t", "(HEE)t(Hee)", "E1E2E3E4E5E6E7"},
+      {"MEE|t", "MEE(Mee)", "M01E1E2M02E1E2"},
   };
   for (const auto& [there, from, numbers] : cases) {
     std::string pars, target = there;
@@ -695,7 +704,8 @@ TEST(Numbers, OfAMovedFigureAreNoExercises) {
 }
 
 TEST(Numbers, OfAPartThatMovesStayAsTheyAre) {
-  for (const auto& [pars, numbers] : {std::pair("tCCtcct", "C1C2C1C2"), {"tEEteet", "E1E2E1E2"}}) {
+  for (const auto& [pars, numbers] :
+       {std::pair("tCCtcct", "C1C2C1C2"), {"tEEteet", "E1E2E1E2"}, {"MEEMeet", "M01E1E2M02E1E2"}}) {
     for (const auto& [first, last, to] : {std::tuple(0, 3, 6), {3, 6, 0}}) {
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes(Write(pars)));

@@ -559,7 +559,7 @@ bool TRtfReader::OldNumberingWord(TRtfWord word) {
 // The number in a text such as "II.a)"; null where it isn't of the level's kind.
 static std::optional<int32_t> FindNumber(std::u16string_view text, const TListLevel& level, std::u16string_view after) {
   text = text.substr(0, text.rfind(after));
-  const bool digits = level.NumberStyle == nsArabic;
+  const bool digits = level.NumberStyle == nsArabic || level.NumberStyle == nsLeadingZero;
   const auto belongs = [&](char16_t c) {
     return digits ? c >= u'0' && c <= u'9' : (c | 0x20) >= u'a' && (c | 0x20) <= u'z';
   };
