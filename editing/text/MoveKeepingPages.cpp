@@ -144,7 +144,8 @@ std::vector<int> ListPartsOfText(TDocEditing& doc, const TParBlock& pars) {
   const int first = doc.GetSection(pars.First)->Index, last = doc.GetSection(pars.Last)->Index;
   for (int i = first; i <= last; i++) {
     const TSection& section = *doc.Sections[static_cast<size_t>(i)];
-    const TSection* text = section.FirstPar < pars.First ? &section : FindTextBeforeSheet(doc, section);
+    const bool isWhole = section.LastPar <= pars.Last && GetStartOfWhole(doc, section) >= TDocPos{pars.First, 0};
+    const TSection* text = section.FirstPar < pars.First && !isWhole ? &section : FindTextBeforeSheet(doc, section);
     if (text && text->FirstPar < pars.First) parts.push_back(i - first);
   }
   return parts;
@@ -299,8 +300,10 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   const bool fills = firstSection.FirstPar == first && lastSection.LastPar == last;
   const bool runsOn = fills && FindTextAtPlace(doc, pars, before, endsPart) && !ListPartsOfText(doc, pars).empty();
   const bool whole = fills && !runsOn;
+  // The only chapter of its section has the pages of that, whatever title stands in front of it.
+  const bool isOnly = !fills && lastSection.LastPar == last && GetStartOfWhole(doc, firstSection) == TDocPos{first, 0};
   const bool apart =
-      !whole && (runsOn || &firstSection != &lastSection || FindsOtherPages(doc, pars, before, endsPart));
+      !whole && (runsOn || isOnly || &firstSection != &lastSection || FindsOtherPages(doc, pars, before, endsPart));
   if (whole || apart) {
     const int end = doc.GetStoryEnd(stMainText);
     std::vector<int> begins;

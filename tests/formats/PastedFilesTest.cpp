@@ -927,6 +927,26 @@ TEST(Paste, ASheetGoesWithItsChapterUnderTheHeaderOfAnotherPart) {
   }
 }
 
+// Below the title of the text, in its section.
+TEST(Paste, TheFirstChapterTakesItsHeaderAlongOnTheMapAndLeavesTheTitle) {
+  for (const auto& [before, result] : {std::pair(-1, "BB CC AA "), {2, "BB AA CC "}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1{\header A\par}titre\par\outlinelevel0 A\par\pard a\sect\sectd{\header B\par}\outlinelevel0 B\par)"
+        R"(\pard b\sect\sectd{\header C\par}\outlinelevel0 C\par\pard c\par})"));
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(0);
+    outline.MoveBefore(before);
+    std::u16string shown;
+    for (const THeading& heading : ListHeadings(doc)) {
+      shown += doc.Pars[heading.Par]->GetText().substr(0, 1) +
+               GetHeaderLook(doc, doc.GetSection(heading.Par)->GetShownHeader(hsHeader)).Text + u" ";
+    }
+    EXPECT_EQ(WideToUtf8(shown), result);
+  }
+}
+
 TEST(Paste, WordsOfATitleComeToTheCaretAlsoAtTheEndOfASection) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard a\sect\sectd\outlinelevel0 B\par\pard b\par})"));
