@@ -318,23 +318,29 @@ void TItemHabits::FindTextsApart() {
   apart_.insert(comers_.Kept.begin(), comers_.Kept.end());
 }
 
-// Moved items tell what their lists did behind text that came in front of them.
+// Moved items tell what their lists did behind text that came in front of them, and between them.
 void TItemHabits::LearnFromLeft() {
   std::map<const TAutoList*, int> texts;                // in front of the last item
   std::set<std::pair<int, const TAutoList*>> headings;  // and the lists below them
   for (int par = first_; par <= last_; par++) {
     if (!CameWith(par)) headings.emplace(At(par).Heading, doc_.Pars[par]->GetList());
   }
+  std::map<TLevelOfList, int> last;
   for (int par = first_; par <= last_; par++) {
     const TAutoList* own = CameWith(par);
     if (!own || Strand(par) != snNumbers) continue;
+    const int level = LevelOf(*doc_.Pars[par]);
+    const auto [above, isNew] = last.try_emplace({own, level}, par);
+    if (!isNew) LearnPast({{comers_.Lists.at(own).Left, level}, par}, PartedBy(std::exchange(above->second, par), par));
+    last.erase(std::next(above), last.upper_bound({own, TAutoList::LevelCount}));
     const auto [before, isFirst] = texts.try_emplace(own, At(par).Texts);
     const bool isBehindText = isFirst ? At(par).TextCame : before->second != At(par).Texts;
     before->second = At(par).Texts;
-    if (!isBehindText) continue;
-    const int level = LevelOf(*doc_.Pars[par]), heading = At(par).Heading;
+    const bool begins = isFirst && LeftNone(par);
+    if (!isBehindText || (begins && MayHaveLeftChapter(par))) continue;
+    const int heading = At(par).Heading;
     const bool wasHere = headings.contains({heading, comers_.Lists.at(own).Left});
-    LearnBehindText(LookOf(*own, level, snNumbers), wasHere ? heading : Everywhere, isFirst && LeftNone(par));
+    LearnBehindText(LookOf(*own, level, snNumbers), wasHere ? heading : Everywhere, begins);
   }
 }
 

@@ -88,6 +88,7 @@ TEST(Numbers, OfExamplesDoAsOthersOfTheirLetterWhateverThoseOfOtherLettersDo) {
       {"HtSEtSEWtSEtEtSEt", 8, 13, 4, "1.(1)1.(2)(3)1.(4)1.(1)"},
       {"HtEtEHtE", 3, 5, 1, "(1)(2)(1)"},
       {"HtEtEHtEtEt", 6, 10, 3, "(1)(2)(3)(4)"},  // all of its letter
+      {"HtEtHtEtEt", 5, 9, 4, "(1)(2)(3)"},
   };
   for (const auto& [pars, first, last, place, moved] : cases) {
     TDoc doc;
