@@ -32,8 +32,15 @@
 #include "foundation/settings/EditOptions.h"
 #include "platform/Nls.h"
 
-// Only the main text has notes: one that was cut would be lost elsewhere.
-static bool HoldsNote(const TPasteData& data) { return data.Data.find("{\\footnote") != data.Data.npos; }
+// Only the main text has notes: one that was cut, or comes with a file, would be lost elsewhere.
+static bool HoldsNote(const TPasteData& data) {
+  if (data.Source != TPasteData::File) return data.IsCut && data.Data.find("{\\footnote") != data.Data.npos;
+  TDoc file;
+  file.StateFlags.set(sfOffscreen).set(sfQuietLoad);
+  TDocOpeningOptions options{.FileName = data.Text};
+  options.Flags = ofForPaste | ofReadOnly;
+  return file.Load(options) && file.StoryCounts[stFootnotes] + file.StoryCounts[stEndnotes] > 0;
+}
 
 // The end of the text, or of a section, was cut, and comes elsewhere now: no empty page or line remains of it, as when
 // it is dragged.
@@ -54,8 +61,7 @@ TPasted PasteInto(TDocFiles& doc, TPasteData data) {
     Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return ptAll;
   }
-  if (const TStory story = doc.GetStory(GetFirstSelectedPar(doc));
-      data.IsCut && story != stMainText && HoldsNote(data)) {
+  if (const TStory story = doc.GetStory(GetFirstSelectedPar(doc)); story != stMainText && HoldsNote(data)) {
     Host().ShowMessageBox(story == stHeadersFooters ? NotInHeaders : NotInNotes, bkInformation, bbOk);
     return ptAll;
   }

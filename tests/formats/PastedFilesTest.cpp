@@ -15,6 +15,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "tests/formats/PasteOutlines.h"
+#include "tests/helpers/Answers.h"
 #include "tests/helpers/PictureWindow.h"
 
 TEST(Paste, AFileLooksAsTheTextOfTheDocument) {
@@ -945,6 +946,18 @@ TEST(Paste, TheFirstChapterTakesItsHeaderAlongOnTheMapAndLeavesTheTitle) {
     }
     EXPECT_EQ(WideToUtf8(shown), result);
   }
+}
+
+TEST(Paste, AFileWithNotesIsRefusedInANote) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "notes.rtf");
+  SaveFileBytes(name, R"({\rtf1 a{\chftn{\footnote\chftn  n}}\par})");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 b{\chftn{\footnote\chftn  m}}\par})"));
+  const TAnswers answers({mrOk});
+  doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 2);
+  Paste(doc, {.Source = TPasteData::File, .Text = name});
+  EXPECT_EQ(answers.Asked.size(), 1u);
+  EXPECT_FALSE(doc.CanUndo());
 }
 
 TEST(Paste, WordsOfATitleComeToTheCaretAlsoAtTheEndOfASection) {
