@@ -259,12 +259,16 @@ void TItemHabits::LearnFromOthers() {
     if (comers_.Moved && (HeadingCame(par) || (parting != paNothing && IsFromMiddle(par))))
       LearnPast({{comers_.Lists.at(own).Left, level}, par}, parting);
     for (TAutoList* list : before_.at(own)) LearnPast({{list, level}, par}, parting);
-    if (Strand(par) != snNumbers || !IsFromMiddle(par)) continue;
-    for (int step = par - 1; step >= first_ && isNew_[Index(step)] && CameWith(step) != own; step--) {
-      if (CameWith(step) && Strand(step) == snNumbers)
-        pastSteps_.emplace(LookOf(*own, level, snNumbers),
-                           LookOf(*CameWith(step), LevelOf(*doc_.Pars[step]), snNumbers));
-    }
+    if (Strand(par) == snNumbers && IsFromMiddle(par)) LearnPastSteps(par);
+  }
+}
+
+void TItemHabits::LearnPastSteps(int par) {
+  const TAutoList* own = CameWith(par);
+  for (int step = par - 1; step >= first_ && isNew_[Index(step)] && CameWith(step) != own; step--) {
+    if (CameWith(step) && Strand(step) == snNumbers)
+      pastSteps_.emplace(LookOf(*own, LevelOf(*doc_.Pars[par]), snNumbers),
+                         LookOf(*CameWith(step), LevelOf(*doc_.Pars[step]), snNumbers));
   }
 }
 
@@ -331,7 +335,10 @@ void TItemHabits::LearnFromLeft() {
     if (!own || Strand(par) != snNumbers) continue;
     const int level = LevelOf(*doc_.Pars[par]);
     const auto [above, isNew] = last.try_emplace({own, level}, par);
-    if (!isNew) LearnPast({{comers_.Lists.at(own).Left, level}, par}, PartedBy(std::exchange(above->second, par), par));
+    if (!isNew) {
+      LearnPast({{comers_.Lists.at(own).Left, level}, par}, PartedBy(std::exchange(above->second, par), par));
+      LearnPastSteps(par);
+    }
     last.erase(std::next(above), last.upper_bound({own, TAutoList::LevelCount}));
     const auto [before, isFirst] = texts.try_emplace(own, At(par).Texts);
     const bool isBehindText = isFirst ? At(par).TextCame : before->second != At(par).Texts;

@@ -151,6 +151,7 @@ class TItemHabits {
   void LearnPast(const TRow& row, int parting);
   void LearnBehindText(const std::u16string& look, int heading, bool begins);
   void LearnFromOthers();
+  void LearnPastSteps(int par);  // that came between an item and the one before it
   void LearnFromLeft();
   bool IsStyleUsed(int par) const;
   void FindTextsApart();

@@ -89,6 +89,7 @@ TEST(Numbers, OfExamplesDoAsOthersOfTheirLetterWhateverThoseOfOtherLettersDo) {
       {"HtEtEHtE", 3, 5, 1, "(1)(2)(1)"},
       {"HtEtEHtEtEt", 6, 10, 3, "(1)(2)(3)(4)"},  // all of its letter
       {"HtEtHtEtEt", 5, 9, 4, "(1)(2)(3)"},
+      {"HtSEtEHtEtSEt", 7, 12, 1, "(1)1.(2)1.(3)(4)"},
   };
   for (const auto& [pars, first, last, place, moved] : cases) {
     TDoc doc;
