@@ -340,12 +340,16 @@ void TItemHabits::LearnFromLeft() {
       LearnPastSteps(par);
     }
     last.erase(std::next(above), last.upper_bound({own, TAutoList::LevelCount}));
+  }
+  for (int par = first_; par <= last_; par++) {
+    const TAutoList* own = CameWith(par);
+    if (!own || Strand(par) != snNumbers) continue;
     const auto [before, isFirst] = texts.try_emplace(own, At(par).Texts);
     const bool isBehindText = isFirst ? At(par).TextCame : before->second != At(par).Texts;
     before->second = At(par).Texts;
     const bool begins = isFirst && LeftNone(par);
     if (!isBehindText || (begins && MayHaveLeftChapter(par))) continue;
-    const int heading = At(par).Heading;
+    const int level = LevelOf(*doc_.Pars[par]), heading = At(par).Heading;
     const bool wasHere = headings.contains({heading, comers_.Lists.at(own).Left});
     LearnBehindText(LookOf(*own, level, snNumbers), wasHere ? heading : Everywhere, begins);
   }
@@ -444,7 +448,11 @@ bool TItemHabits::LeftNone(int par) const {
 
 bool TItemHabits::MayHaveLeftChapter(int par) const {
   const int outer = std::min<int>(HeadingThatCame(par) - 1, BodyText);
-  return chapters_.back()[static_cast<size_t>(outer)] > 1;
+  if (chapters_.back()[static_cast<size_t>(outer)] < 2) return false;
+  const std::u16string look = LookOf(*CameWith(par), LevelOf(*doc_.Pars[par]), snNumbers);
+  return HeadingCame(par) || std::ranges::none_of(runsPast_, [&](const auto& past) {
+           return past.second == paNothing && LookOf(*past.first.first, past.first.second, snNumbers) == look;
+         });
 }
 
 // Nobody knows the rest of a list from elsewhere, or of one that is gone.

@@ -102,7 +102,8 @@ class TItemHabits {
   int HeadingThatCame(int par) const { return HeadingBetween(At(par).Front, At(par).Chapter, par); }
   bool HeadingCame(int par) const { return HeadingThatCame(par) != paNothing; }
   bool LeftNone(int par) const;
-  // Whether there are chapters further out than what came with it: its list may have begun with another one.
+  // Whether there are chapters further out than what came with it: its list may have begun with another one. Below mere
+  // text it did not where such lists have no text between their items: procedures begin behind their text.
   bool MayHaveLeftChapter(int par) const;
   bool CameWhole(int par) const;
   bool IsFromMiddle(int par) const;

@@ -332,10 +332,11 @@ TEST(Paste, MovedTextTakesItsNumbersAlongHoweverItMoves) {
     const char* Then;
     bool OnMap = true;  // else the titles are ordinary text
   } cases[] = {
-      {"A11B22C22Z", 'C', 'Z', 'B', "A12C12B34Z"},         {"A11B22C11Z", 'B', 'C', 'Z', "A12C34B12Z"},
-      {"A11B11C22Z", 'A', 'B', 'Z', "B12C12A12Z"},         {"A11B11C11Z", 'B', 'C', 'A', "B12A34C56Z"},
-      {"A11Bx22y11C11Z", 'B', 'C', 'Z', "A12C34Bx12y56Z"}, {"A1B1SC2D2Z", 'D', 'Z', 'C', "A1B2SD1C2Z"},
-      {"A1B1SC2D2Z", 'D', 'Z', 'C', "A1B2SD1C2Z", false},  {"A1B1SC2D2YZ", 'S', 'Y', 'Z', "A1B2YSC1D2Z", false},
+      {"A11B22C22Z", 'C', 'Z', 'B', "A12C12B34Z"},          {"A11B22C11Z", 'B', 'C', 'Z', "A12C34B12Z"},
+      {"A11B11C22Z", 'A', 'B', 'Z', "B12C12A12Z"},          {"A11B11C11Z", 'B', 'C', 'A', "B12A34C56Z"},
+      {"A11Bx22y11C11Z", 'B', 'C', 'Z', "A12C34Bx12y56Z"},  {"A1B1SC2D2Z", 'D', 'Z', 'C', "A1B2SD1C2Z"},
+      {"A1B1SC2D2Z", 'D', 'Z', 'C', "A1B2SD1C2Z", false},   {"A1B1SC2D2YZ", 'S', 'Y', 'Z', "A1B2YSC1D2Z", false},
+      {"HUHA11B2C2Z", 'B', 'Z', 'A', "HUHB1C2A12Z", false},
   };
   const std::string level = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid)";
   const std::string head = R"({\rtf1{\*\listtable)" + level + "1}" + level +
@@ -370,7 +371,7 @@ TEST(Paste, MovedTextTakesItsNumbersAlongHoweverItMoves) {
       TDoc doc;
       std::string rtf = head;
       for (const char c : text) {
-        const std::string title = onMap ? R"(\outlinelevel)" + std::to_string(c >= 'a') : "";
+        const std::string title = onMap || c == 'H' ? R"(\outlinelevel)" + std::to_string(c >= 'a') : "";
         rtf += R"(\pard)" + (c < 'A' ? R"(\ls)" + std::string(1, c) : title) + " " + c + R"(\par)";
       }
       ASSERT_TRUE(doc.LoadBytes(rtf + "}"));
