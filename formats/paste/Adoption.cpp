@@ -252,7 +252,12 @@ void TAdoption::FindChapters() {
       above.push_back(&par);
       chapters += level == 0;
     }
-    if (!par.GetList() || !ShowsNumbers(par.Format)) continue;
+    if (!par.GetList() || !ShowsNumbers(par.Format)) {
+      const auto chapter = chapterOf_.find(&par);
+      const bool isPart = chapter != chapterOf_.end() && typed_.contains(chapter->second);
+      if (isPart || SaysItsNumber(par.GetText())) typed_.insert(&par);
+      continue;
+    }
     if (!first) first = &par;
     kept_.insert(par.GetList());
     numberedInCopy_.insert(par.Format[ppStyle]);
@@ -326,13 +331,13 @@ static void CountAsStyle(TParFormat& format, const TStyle& style) {
 }
 
 // A paragraph whose style has numbers at the place, or whose headings do, counts with the others there, also where the
-// copy had none; one without by hand stays so, as does a title that says its number itself, and an empty line, which
-// would show nothing else. The clip notes only hand on what comes.
+// copy had none; one without by hand stays so, as does a title that says its number itself, with what stands under it,
+// and an empty line, which would show nothing else. The clip notes only hand on what comes.
 void TAdoption::NumberAsOthers(TParFormat& format, const TPar& par) {
   if (doc_.StateFlags[sfClipNotesDoc] || !kept_.empty()) return;
   const TParFormat& copied = par.Format;
   const int atPlace = format[ppStyle], inCopy = copied[ppStyle];
-  if (par.Length() == (HasEnd(par) ? 1 : 0) || (IsHeading(par) && SaysItsNumber(par.GetText()))) return;
+  if (par.Length() == (HasEnd(par) ? 1 : 0) || typed_.contains(&par)) return;
   if (const TParFormat* there = FindNumbersByHand(par)) return CountAs(format, *there, copied);
   if (inCopy < 0 || inCopy >= copy_.Styles.Count() || atPlace >= doc_.Styles.Count()) return;
   const TStyle &style = *doc_.Styles[atPlace], &before = *copy_.Styles[inCopy];

@@ -97,6 +97,7 @@ class TAdoption {
   const TListOrigin origin_;
   TNumbersOfHeadings headings_;
   std::set<int> numberedInCopy_;                  // styles of headings, of the copy
+  std::set<const TPar*> typed_;                   // headings below a number that somebody typed, or with one
   std::map<const TPar*, const TPar*> chapterOf_;  // of its headings that came with the one above them
   // A text of several chapters keeps the numbers that it has. These lists number its headings.
   bool isWholeText_ = false;

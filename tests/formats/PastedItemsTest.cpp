@@ -68,6 +68,26 @@ TEST(Paste, ATitleWithATypedNumberGetsNoOther) {
   }
 }
 
+TEST(Paste, PartsOfATitleWithATypedNumberDoNotCountWithTheChapterInFront) {
+  const std::string levels =
+      R"({\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}{\listlevel\levelnfc0{\leveltext\'03\'00.\'01;})"
+      R"({\levelnumbers\'01\'03;}})";
+  TDoc source, doc;
+  ASSERT_TRUE(
+      source.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}{\s2\outlinelevel1 heading 2;}})"
+                       R"(\s1\outlinelevel0 Lot 1 \endash  Toit\par\s2\outlinelevel1 Prix\par\pard x\par})"));
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\*\listtable{\list)" + levels +
+      R"(\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
+      R"({\stylesheet{Normal;}{\s1\ls1\outlinelevel0 heading 1;}{\s2\ls1\ilvl1\outlinelevel1 heading 2;}})"
+      R"(\s1\ls1\outlinelevel0 a\par\s2\ls1\ilvl1\outlinelevel1 b\par\pard\plain x\par})"));
+  source.Select({{0, 0}, {2, 0}});
+  doc.SetCaretAt(2, 0);
+  ASSERT_TRUE(Paste(doc, CopySelection(source)));
+  for (const int par : {2, 3}) EXPECT_EQ(doc.Pars[par]->GetList(), nullptr) << par;
+  EXPECT_NE(doc.Pars[1]->GetList(), nullptr);
+}
+
 TEST(Paste, WhatTheTextOfItemsReplacesComesBack) {
   for (const std::string between : {"\\sect\\sbknone ", "\\par\\trowd\\cellx900\\pard\\intbl a\\cell\\row\\pard "}) {
     TDoc doc;
