@@ -185,12 +185,13 @@ void OpenEnd(TDoc& content, TComing& coming) {
 }
 
 // Text doesn't end the pages of others.
-void EndAsText(TDoc& content, TComing& coming, const TSection& here) {
+void EndAsText(TDoc& content, const TSection& here) {
   if (!EndsWithBreak(content)) return;
   TSectionFormat& last = content.Sections.end()[-2]->Format;
   if (last.BreakKind == sbContinuous) return;
   last.BreakKind = sbContinuous;
-  if (last.ColumnCount == here.Format.ColumnCount) OpenEnd(content, coming);
+  TComing text;
+  if (last.ColumnCount == here.Format.ColumnCount) OpenEnd(content, text);
 }
 
 // What comes in, and where to. `Here` will stand behind it.
@@ -608,7 +609,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
   coming.Replaced = replaced.value_or(sbContinuous);
-  if (!coming.HasPages() && !coming.ForNotes && !isFile) EndAsText(content, coming, *doc.GetSection(place));
+  if (!coming.HasPages() && !coming.ForNotes && !isFile) EndAsText(content, *doc.GetSection(place));
 
   if (coming.HasPages() && !coming.BeginsWithText) model = {};
   if (coming.HasPages() && coming.BeginsWithText && !model.Section && FindNextSection(doc)) GoOnAtEnd(doc);
