@@ -20,12 +20,6 @@ bool HasEnd(const TPar& par) {
   return mark == scParEnd || mark == scCellEnd || mark == scRowEnd || mark == scSectionBreak;
 }
 
-const TAutoList& ListOf(const TParFormat& format) {
-  return *TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
-}
-
-int32_t ListNumber(const TParFormat& format) { return format[ppList]; }
-
 bool IsPartOfWord(char16_t c) {
   return c >= TAutoList::LevelCount && !BlankChars.Contains(c) &&
          std::u16string_view(u".()[]").find(c) == std::u16string_view::npos;
@@ -74,73 +68,12 @@ void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
   if (object && from.Contains(object)) to.Add(from.Release(object));
 }
 
-int LevelOf(const TParFormat& item) {
-  return ListOf(item).SingleLevel ? 0 : std::clamp(item[ppListLevel], 0, TAutoList::LevelCount - 1);
-}
-
-bool ShowsLevel(const TListLevel& numbers, int level) {
-  return numbers.NumberText.find(static_cast<char16_t>(level)) != std::u16string::npos;
-}
-
 // Whether a part of a heading, which has a level in the copy and counts at its own place here, can count at another.
 bool FitsBelow(const TPlaceInList& heading, int level, const TPar& part, const TPlaceInList& place) {
   if (heading.List == place.List) return heading.Level < place.Level;
   const std::u16string& text = place.List->Level(place.Level).NumberText;
   return heading.List && !ShowsLevel(part.GetList()->Level(LevelOf(part)), level) &&
          std::ranges::none_of(text, [&](char16_t c) { return c < place.Level; });
-}
-
-// Where chapters are numbered by hand and have no sections yet, their list may have the numbers for these: "1.1".
-void AddNextLevels(const TDocFiles& doc, TNumbersOfHeadings& found) {
-  auto& numbered = found.Numbered;
-  for (int id = siHeading1 + 1; id <= siHeading9; id++) {
-    const int style = doc.Styles.IndexOfId(id);
-    const auto above = numbered.find(doc.Styles.IndexOfId(id - 1));
-    if (style < 0 || above == numbered.end() || numbered.contains(style) || found.Plain.contains(style) ||
-        doc.Styles[style]->HasList() || doc.Styles[above->first]->HasList())
-      continue;
-    const TAutoList& list = ListOf(above->second.front());
-    const int outer = LevelOf(above->second.front()), level = outer + 1;
-    if (list.SingleLevel || level == TAutoList::LevelCount || !ShowsLevel(list.Level(level), outer)) continue;
-    TParFormat next = above->second.front();
-    next.Set(ppListLevel, level);
-    for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) next.Set(prop, list.Level(level).ParFormat[prop]);
-    numbered[style] = {next};
-    found.Foreseen.insert(style);
-  }
-}
-
-// Those that are replaced don't count. Styles that nobody has used yet do as the headings above them, unless they say
-// so themselves.
-TNumbersOfHeadings FindNumbersOfHeadings(const TDocFiles& doc, int place) {
-  TNumbersOfHeadings found;
-  for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
-    const TPar& par = *doc.Pars[index];
-    const TStyle* style = par.GetStyle();
-    if (!style || !style->IsHeading() || par.Length() < 2 || doc.Selection.ContainsPos({index, 0})) continue;
-    const int key = par.Format[ppStyle];
-    if (!par.GetList() || !ShowsNumbers(par.Format)) {
-      found.Plain.insert(key);
-      continue;
-    }
-    std::vector<TParFormat>& numbered = found.Numbered[key];
-    const auto known = std::ranges::find(numbered, par.Format[ppList], ListNumber);
-    if (known == numbered.end())
-      numbered.insert(index < place ? numbered.begin() : numbered.end(), par.Format);
-    else if (index < place)
-      std::rotate(numbered.begin(), known, known + 1);
-  }
-  AddNextLevels(doc, found);
-  for (int index = 0; index < doc.Styles.Count(); index++) {
-    const TStyle& style = *doc.Styles[index];
-    if (!style.IsHeading() || found.Numbered.contains(index) || (style.HasList() && ShowsNumbers(style.ParFormat)))
-      continue;
-    if (found.Plain.contains(index))
-      found.AllPlain.insert(index);
-    else if (found.Numbered.empty() ? !found.Plain.empty() : style.HasList())
-      found.Unused.insert(index);
-  }
-  return found;
 }
 
 // What came from one list is known by its name, which not every format gives. No list of a document has such a handle.
@@ -507,7 +440,8 @@ const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
   const bool isPart = chapter != chapterOf_.end(), hasNumber = par.GetList() && ShowsNumbers(par.Format);
   const TParFormat* above = isPart ? FindNumbersByHand(*chapter->second) : nullptr;
   const std::vector<TParFormat>& places = found->second;
-  auto place = above ? std::ranges::find(places, (*above)[ppList], ListNumber) : places.end();
+  auto place = above ? std::ranges::find(places, (*above)[ppList], [](const TParFormat& one) { return one[ppList]; })
+                     : places.end();
   const bool isBelow = place != places.end();
   if (!isBelow && hasNumber)
     place = std::ranges::find_if(places, [&](const TParFormat& other) {

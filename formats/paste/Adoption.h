@@ -14,6 +14,7 @@
 #include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "formats/DocFiles.h"
+#include "formats/paste/PlaceHeadings.h"
 
 // What a whole document brings beside its text, for the section that it ends in.
 enum TAdoptedPages : uint8_t {
@@ -28,14 +29,6 @@ enum TListOrigin : uint8_t { loCopied, loMoved, loBack };
 
 // Whether what comes in will be the document's whole text.
 bool ReplacesAll(TDocFiles& doc);
-
-// How headings of each style count at a place: by index of the style.
-struct TNumbersOfHeadings {
-  std::map<int, std::vector<TParFormat>> Numbered;  // one of each list: the next ones above the place, then below
-  std::set<int> Foreseen;                           // of these, those that no heading has yet
-  std::set<int> Plain, AllPlain;                    // some have no number; none has one, not even by hand
-  std::set<int> Unused;                             // none would have one
-};
 
 class TAdoption {
  public:
