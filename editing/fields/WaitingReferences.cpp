@@ -51,14 +51,35 @@ std::u16string GetOwnText(TDocModel& doc, int par) {
   return text;
 }
 
-// The first lines below, so that a part of the chapter has them too. Many begin with the same phrase.
-uint32_t NumberOfTextBelow(TDocModel& doc, int heading) {
+// The first lines below, so that a part of the chapter has them too: a number for each end that they may have, the
+// longest last. Many begin with the same phrase.
+std::vector<uint32_t> NumbersOfLinesBelow(TDocModel& doc, int par, bool upToHeading) {
   constexpr size_t Enough = 100;
   std::u16string text;
-  const int end = IsHeading(*doc.Pars[heading]) ? doc.GetStoryEnd(doc.GetStory(heading)) : heading;
-  for (int par = heading + 1; par <= end && text.size() < Enough && !IsHeading(*doc.Pars[par]); par++)
+  std::vector<uint32_t> numbers;
+  const int end = doc.GetStoryEnd(doc.GetStory(par));
+  for (par++; par <= end && text.size() < Enough && !(upToHeading && IsHeading(*doc.Pars[par])); par++) {
+    const size_t before = text.size();
     text += GetOwnText(doc, par);
-  return text.empty() ? 0 : NumberOfText(text);
+    if (text.size() > before) numbers.push_back(NumberOfText(text));
+  }
+  return numbers;
+}
+
+uint32_t NumberOfTextBelow(TDocModel& doc, int par) {
+  const std::vector<uint32_t> numbers =
+      IsHeading(*doc.Pars[par]) ? NumbersOfLinesBelow(doc, par, true) : std::vector<uint32_t>();
+  return numbers.empty() ? 0 : numbers.back();
+}
+
+// How other documents may describe the same text: where its title is a heading only there, or only here.
+std::vector<TBookmarkText> DescribeOtherwise(TDocModel& doc, const TField& bookmark, const TBookmarkText& text) {
+  const int par = doc.GetFieldRange(bookmark).Start.Par;
+  if (text.Below != 0) return {{.Par = text.Par}};
+  std::vector<TBookmarkText> others;
+  if (IsHeading(*doc.Pars[par])) return others;
+  for (const uint32_t below : NumbersOfLinesBelow(doc, par, false)) others.push_back({text.Par, below});
+  return others;
 }
 
 void LeadWaiting(TDocEditing& doc, const auto& findTarget) {
@@ -104,7 +125,12 @@ bool IsWaitingName(const std::u16string& name) {
 const TField* TBookmarksByText::Find(const std::u16string& waitingName) {
   if (!std::exchange(isRead_, true)) {
     doc_.UpdateFieldIndex();
-    for (const TField* each : doc_.Bookmarks) bookmarks_.emplace(ShortNumber(DescribeText(doc_, *each)), each);
+    for (const TField* each : doc_.Bookmarks) {
+      const TBookmarkText text = DescribeText(doc_, *each);
+      bookmarks_.emplace(ShortNumber(text), each);
+      for (const TBookmarkText& other : DescribeOtherwise(doc_, *each, text))
+        bookmarks_.emplace(ShortNumber(other), each);
+    }
   }
   const std::u16string name(NameBeforeSign(waitingName));
   const auto number = static_cast<uint32_t>(StrToIntDefW(waitingName.substr(waitingName.size() - DigitCount), 0));

@@ -17,10 +17,12 @@ class TField;
 // apart.
 struct TBookmarkText {
   uint32_t Par = 0;    // its paragraph, and its place there
-  uint32_t Below = 0;  // the text below a heading; 0 for none
+  uint32_t Below = 0;  // the text below a heading; 0 for none, also where the same title is no heading
 
   uint32_t Whole() const { return Par ^ Below; }
-  bool operator==(const TBookmarkText&) const = default;
+  bool Equals(const TBookmarkText& other) const {
+    return Par == other.Par && (Below == other.Below || Below == 0 || other.Below == 0);
+  }
 };
 TBookmarkText DescribeText(TDocModel& doc, const TField& bookmark);
 uint32_t NumberOfText(std::u16string_view text);

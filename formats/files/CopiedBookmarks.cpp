@@ -52,7 +52,7 @@ TMeetingNames::TMeetingNames(const std::vector<int32_t>& coming, TDocModel& doc)
     const std::optional<TBookmarkText> text = FindText(name);
     if (!text) return;
     const TBookmarkText there = getText();
-    (*text == there ? same : text->Par == there.Par ? revised : other)++;
+    (text->Equals(there) ? same : text->Par == there.Par ? revised : other)++;
   };
   for (const TField* bookmark : doc.Bookmarks) compare(bookmark->Code, [&] { return DescribeText(doc, *bookmark); });
   for (const auto& [name, text] : missing_) {
@@ -69,7 +69,7 @@ std::optional<TBookmarkText> TMeetingNames::FindText(const std::u16string& name)
 
 // The text below a heading may have been revised since; another title is only that of a version.
 bool TMeetingNames::AreOneText(const TBookmarkText& coming, const TBookmarkText& there) const {
-  if (coming == there) return true;
+  if (coming.Equals(there)) return true;
   return coming.Par == there.Par ? !isOtherText_ : isVersion_;
 }
 

@@ -161,6 +161,25 @@ TEST(MeetingReferences, TellDecisionsOfOneTitleApart) {
   }
 }
 
+TEST(MeetingReferences, FindTitlesThatAreHeadingsInOneTextOnly) {
+  const std::string source = R"({\rtf1 )" + Decision("_Ref303", "Formation", R"(en mars\par pour tous)") +
+                             Decision("_Ref304", "Tarifs", R"({\field{\*\fldinst PAGEREF _Ref303}{\fldrslt 1}})") + "}";
+  std::string plain = source;
+  for (size_t at; (at = plain.find(R"(\outlinelevel0)")) != plain.npos;) plain.erase(at, 14);
+  for (const auto& [first, then] : {std::pair(source, plain), std::pair(plain, source)}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 Rapport\par})"));
+    for (const auto& [bytes, title] : {std::pair(first, 3), std::pair(then, 0)}) {
+      TDoc minutes;
+      ASSERT_TRUE(minutes.LoadBytes(bytes));
+      minutes.Select({{title, 0}, minutes.GetParEndPos(title == 0 ? 2 : 4)});
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      ASSERT_TRUE(Paste(doc, CopySelection(minutes)));
+    }
+    EXPECT_EQ(TextBelowTarget(doc), u"en mars ");
+  }
+}
+
 TEST(MeetingReferences, GoOverToTheRevisedChapterWhenTheOldOneGoes) {
   for (const bool isCut : {true, false}) {
     TDoc revised, doc;
