@@ -318,6 +318,29 @@ TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
   }
 }
 
+TEST(Paste, OrdinaryTextTakesTheStyleOfThatHereWhicheverNameItHadWhereItComesFrom) {
+  // Spaces below say which style a paragraph has; "d" stands in a cell, and "e" as it wants to.
+  const std::string normal =
+      R"({\rtf1{\stylesheet{\sa10 Normal;}{\s1\sbasedon0\li300\sa10 Quote;}}\sa10 a\par\s1\li300 b\par
+\pard\sa10 c\par\trowd\cellx3000\pard\intbl\sa10 d\cell\row\pard\sa77 e\par})";
+  const std::string body =
+      R"({\rtf1{\stylesheet{\sa20 Normal;}{\s1\sbasedon2\li300\sa30 Quote;}{\s2\sbasedon0\sa30 Body Text;}}
+\s2\sa30 a\par\s1\li300 b\par\pard\s2\sa30 c\par\trowd\cellx3000\pard\intbl\sa20 d\cell\row\pard\s2\sa77 e\par})";
+  for (const auto& [from, to, spaces] : {std::tuple{normal, body, std::array{30, 30, 30, 20, 0, 77}},
+                                         {body, normal, {10, 10, 10, 10, 0, 77}},
+                                         {body, body, {30, 30, 30, 20, 0, 77}}}) {
+    TDoc source, target;
+    ASSERT_TRUE(source.LoadBytes(from) && target.LoadBytes(to));
+    source.SelectStory();
+    target.SetCaretAt(0, 0);
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
+    for (const int par : {0, 1, 2, 3, 5}) {
+      EXPECT_EQ(target.Pars[par]->Format[ppSpaceAfter], spaces[static_cast<size_t>(par)]) << from << to << par;
+    }
+    EXPECT_EQ(target.Pars[0]->Format[ppStyle], target.Pars[6]->Format[ppStyle]) << from << to;
+  }
+}
+
 TEST(Paste, AClauseLooksTheSameWithAndWithoutTheTextAboveIt) {
   const auto contract = [](const std::string& letters) {
     return R"({\rtf1{\stylesheet{\fs24 Normal;}{\s2)" + letters + " Clause;}}" + letters +

@@ -14,6 +14,7 @@ TCopyLabel ReadCopyLabel(std::string_view rtf) {
       {"copiedrow", &TCopyLabel::FirstRow},
       {"copiedtext", &TCopyLabel::IsPlainText},
       {"copiedordinary", &TCopyLabel::IsOrdinary},
+      {"copiednormal", &TCopyLabel::IsNormal},
       {"copiednumber", &TCopyLabel::NumberLetter},
       {"fonttbl", &TCopyLabel::Fonts},
       {"fs", &TCopyLabel::FontSize},

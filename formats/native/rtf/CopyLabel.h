@@ -14,6 +14,7 @@ struct TCopyLabel {
   std::optional<int32_t> FirstRow;              // of columns that stood between titles
   std::optional<int32_t> IsPlainText;           // where it stood, nothing has a format
   std::optional<int32_t> IsOrdinary;            // that is how ordinary text looks there, formatted by hand
+  std::optional<int32_t> IsNormal;              // no text there has the style Body Text
   std::optional<int32_t> NumberLetter;          // of the last item, without its mark: see files/CopiedLists.h
   std::optional<int32_t> Fonts, FontSize, CellColor;
   std::vector<int32_t> Sections;  // of each one: see paste/CopiedSections.h
