@@ -50,6 +50,7 @@ enum TDeleteFlag : int {
   dfMatch = 0x4000,
   dfShapes = 0x8000,     // the selected shapes first
   dfReplaces = 0x20000,  // other text comes in its place
+  dfMoved = 0x40000,     // a copy of it goes elsewhere, with the pictures that stand beside it
 };
 using TDeleteFlags = TFlags<TDeleteFlag>;
 constexpr TDeleteFlags operator|(TDeleteFlag a, TDeleteFlag b) { return TDeleteFlags(a) | b; }

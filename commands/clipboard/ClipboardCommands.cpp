@@ -227,7 +227,7 @@ void DeleteCopiedSelection(TDoc& doc) {
   }
   if (!FindRowsBelowNames(doc).empty()) return doc.Do.Run(daDeleteText, [&] { DeleteMovedSelection(doc); });
   SelectLastMark(doc);
-  DeleteSelection(doc, true);
+  DeleteSelection(doc, dfShapes | dfMoved);
 }
 
 void AddClipboardCommands() {

@@ -198,15 +198,15 @@ bool DeleteBreakBeside(TDoc& doc, bool forward) {
   return true;
 }
 
-void DeleteForGood(TDoc& doc, bool withShapes) {
+void DeleteForGood(TDoc& doc, TDeleteFlags how) {
   const int32_t before = doc.GetLastOperationId();
-  DeleteSelection(doc, withShapes);
+  DeleteSelection(doc, how);
   if (doc.GetLastOperationId() != before) LeadToSuccessorsOfDeleted(doc);
 }
 
 void DeleteForward(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  if (doc.HasSelection() || !doc.SelectedShapes.IsEmpty()) return DeleteForGood(doc, true);
+  if (doc.HasSelection() || !doc.SelectedShapes.IsEmpty()) return DeleteForGood(doc, dfShapes);
   const TDocPos from = doc.Caret, end = GetCaretStoryRange(doc).End;
   TDocPos to{from.Par, from.Offset + 1};
   const char16_t character = doc.Pars[from.Par]->GetChar(from.Offset);
@@ -223,10 +223,10 @@ void DeleteForward(const TCommandCall& call) {
 void DeleteBackward(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (doc.HasSelection()) {
-    if (!IsCellBlockSelection(doc, doc.Selection) || !ExecuteCommand(cmDeleteCells)) DeleteForGood(doc, false);
+    if (!IsCellBlockSelection(doc, doc.Selection) || !ExecuteCommand(cmDeleteCells)) DeleteForGood(doc, dfNone);
     return;
   }
-  if (!doc.SelectedShapes.IsEmpty()) return DeleteSelection(doc, true);
+  if (!doc.SelectedShapes.IsEmpty()) return DeleteSelection(doc, dfShapes);
   if (doc.Caret <= GetCaretStoryRange(doc).Start) return;
   if (DeleteBreakBeside(doc, false)) return;
   TDocPos from = doc.Caret;
@@ -285,7 +285,7 @@ void DeleteInLine(const TCommandCall& call) {
 
 }  // namespace
 
-void DeleteSelection(TDoc& doc, bool withShapes) {
+void DeleteSelection(TDoc& doc, TDeleteFlags how) {
   if (doc.StateFlags[sfListNumberSelection]) {
     if (!ExecuteCommand(cmRemoveNumbers)) doc.Do.RemoveListFormat();
     return;
@@ -305,7 +305,7 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   TCompoundFragment ranges = GetOwnCellsOfColumns(doc);
   doc.ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(doc, ranges[0]);
-  doc.Do.DeleteText(ranges, dfTrailingPars | (withShapes ? dfShapes : dfNone) | spaces);
+  doc.Do.DeleteText(ranges, how | dfTrailingPars | spaces);
   PlayEventSound(esDeleted);
 }
 

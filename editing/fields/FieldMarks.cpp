@@ -98,7 +98,7 @@ bool AreBlankLines(const TDocModel& doc, const TFragment& range) {
   return true;
 }
 
-// Who changes the words of a paragraph, or takes blank lines away, doesn't mean the picture that stands beside them or
+// Who changes the words of a paragraph, or deletes blank lines, doesn't mean the picture that stands beside them or
 // elsewhere on the page.
 bool StaysWithItsPar(const TDocModel& doc, const TMarksMet& marks, const TFragment& range, const TDocPos& last,
                      TDeleteFlags flags) {
@@ -106,7 +106,7 @@ bool StaysWithItsPar(const TDocModel& doc, const TMarksMet& marks, const TFragme
   const int par = marks.Begin->Par;
   const bool whole = range.Start <= TDocPos{par, 0} && last >= doc.GetParEndPos(par);
   const bool typedOver = flags & dfReplaces && range.Start.Par == par && last <= TDocPos{par + 1, 0};
-  return !whole || typedOver || AreBlankLines(doc, range);
+  return !whole || typedOver || (!(flags & dfMoved) && AreBlankLines(doc, range));
 }
 
 // But a formula doesn't: who types another sum wants that one, and other programs would compute the old one anew.

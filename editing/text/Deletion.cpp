@@ -151,7 +151,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   const bool beginsAnew = flags & dfWholeStory && doc.GetStory(start.Par) == stMainText;
   const bool hasLook = !wholePars && !beginsAnew && !takesHeading;
   const std::optional<TCharFormat> look = hasLook ? FindLookOfText(doc, range) : std::nullopt;
-  doc.DetachMarksBeforeDelete(range, flags & dfWholeStory);
+  doc.DetachMarksBeforeDelete(range, flags & (dfWholeStory | dfMoved));
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
   RememberForNextText(doc, range, flags);
   start.Par += RemoveRange(doc, range, flags);

@@ -133,8 +133,8 @@ void DeleteMovedSelection(TDocFiles& doc) {
   const bool inText = doc.HasSingleSelection() && !doc.IsInTable(doc.Selection[0].Start.Par);
   if (last.End >= doc.GetMainTextRange().End && last.Start.Offset == 0 && doc.GetStory(last.Start.Par) == stMainText)
     LeaveLastSections(doc, last.Start.Par);
-  doc.DeleteText(doc.Selection,
-                 dfTrailingPars | dfClearCells | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
+  doc.DeleteText(doc.Selection, dfTrailingPars | dfClearCells | dfMoved |
+                                    (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
   if (inText && AlignsJoinedTables(doc)) AlignJoinedTable(doc, doc.Caret.Par);
   if (rows.empty()) return;
   doc.Selection.Reset();

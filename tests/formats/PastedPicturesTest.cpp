@@ -52,6 +52,18 @@ TEST(Paste, APieceOfAParagraphComesWithoutThePictureBesideIt) {
   EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
 }
 
+TEST(Paste, ABlankLineMovesWithThePictureBesideIt) {
+  TDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"a").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500})->MakeFillPicture();
+  builder.Par().Par(u"b").Par();
+  doc.Select(doc.GetParRange(1));
+  CopySelectionTo(doc, {0, 0}, true);
+  const auto pictures = doc.CollectFieldsInRange(doc.GetMainTextRange());
+  ASSERT_EQ(pictures.Count(), 1);
+  EXPECT_EQ(doc.GetFieldRange(*pictures[0]).Start, (TDocPos{0, 0}));
+}
+
 TEST(Paste, APictureStandsBesideAnEmptyFieldNotRoundIt) {
   TDoc doc;
   TDocBuilder builder(doc);
