@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <ranges>
 
 #include "document/model/CellPadding.h"
 #include "document/model/StateFlags.h"
@@ -308,23 +309,28 @@ bool TTableDraft::JoinMerges(int first, int count, bool tryOnly) {
   return true;
 }
 
-void TTableDraft::JoinMergesOf(int row, int first, int count, bool comeBack) {
+void TTableDraft::JoinMergesOf(int row, int first, int count) {
   if (std::ranges::all_of(Format(row).Cells, &TTableCell::VMerged)) return;  // they would show nothing
   for (int c = 0; c < Row(row).CellCount(); c++) {
-    if (!Cell({row, c}).VMerged) continue;
-    std::vector<TCellRef> added;
-    for (int r = first; r < first + count; r++) added.push_back({r, FindInColumn({row, c}, r)});
-    const auto isOther = [&](TCellRef at) {
-      return at.Index < 0 || (!IsEmpty(Text(at)) && !(comeBack && GetText(Text(at)) == GetText(Text({row, c}))));
+    const auto isFree = [&](int r) {
+      const TCellRef at{r, FindInColumn({row, c}, r)};
+      return at.Index >= 0 && IsEmpty(Text(at));
     };
-    if (std::ranges::any_of(added, isOther)) continue;
-    for (const TCellRef at : added) {
-      Cell(at).VMerged = true;
-      Cell(at).VMergeFirst = false;
-      Text(at) = Text(at).Blank();
-    }
-    if (row > first && Cell({row, c}).VMergeFirst) ExchangeCells({row, c}, added[0]);
+    if (Cell({row, c}).VMerged && std::ranges::all_of(std::views::iota(first, first + count), isFree))
+      JoinMerge({row, c}, first, count);
   }
+}
+
+void TTableDraft::JoinMerge(TCellRef beside, int first, int count) {
+  TTableCell& cell = Cell(beside);
+  if (!cell.VMerged) cell.VMerged = cell.VMergeFirst = true;
+  for (int r = first; r < first + count; r++) {
+    const TCellRef at{r, FindInColumn(beside, r)};
+    Cell(at).VMerged = true;
+    Cell(at).VMergeFirst = false;
+    Text(at) = Text(at).Blank();
+  }
+  if (beside.Row > first && cell.VMergeFirst) ExchangeCells(beside, {first, FindInColumn(beside, first)});
 }
 
 int TTableDraft::SettleRows(int first, int count, int replaced) {

@@ -67,12 +67,13 @@ class TTableDraft {
   // with a text of their own there go on to where they cut no merged cell. The answer is the first one's new place.
   // replaced: how many of those below them are about to go.
   int SettleRows(int first, int count, int replaced = 0);
-  // New rows right above or below another one stand beside its merged cells, too, where they have no text; or the same,
-  // when they come back.
-  void JoinMergesOf(int row, int first, int count, bool comeBack = false);
+  // New rows right above or below another one stand beside its merged cells, too, where they have no text.
+  void JoinMergesOf(int row, int first, int count);
+  void JoinMerge(TCellRef beside, int first, int count);  // beside that cell, whatever they have
   // Those from lower on come first. The table's frame and its header rows stay where they are.
   void ExchangeRows(int first, int lower, int last);
   bool IsEmpty(const TText& text) const;  // one paragraph, without text or floating shapes
+  bool HaveSameText(TCellRef a, TCellRef b) { return GetText(Text(a)) == GetText(Text(b)); }
   bool HasPictures(int row);
   int FindInColumn(TCellRef at, int row);       // the cell of another row with the same edges; -1 when none
   TCellRef FindOrigin(TCellRef at);             // the cell that it continues, or itself; index -1 when none

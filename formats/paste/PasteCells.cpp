@@ -307,7 +307,6 @@ void TCellPaster::PasteAtCell(TPasteMode mode) {
   } else if (mode == pmPaste) {
     mode = content_.Data.Cells == ccSomeCells || content_.Filling || FillsEmptyCells(doc_, content_) ? pmCells
            : content_.Data.Cells == ccColumns                                                        ? pmNewColumns
-           : AreRows(content_.Data.Cells) && doc_.IsRowEnd(par)                                      ? pmCells
                                                                                                      : pmNewRows;
   }
   if (mode == pmCellContent) return paster_.PasteText();

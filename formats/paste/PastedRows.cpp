@@ -1,6 +1,7 @@
 #include "formats/paste/PastedRows.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "document/model/CellPadding.h"
 #include "document/view/SelectedSections.h"
@@ -77,15 +78,51 @@ void FormatAddedCells(TTableDraft& draft, int row, int before, int copied, int b
   }
 }
 
-// Beside rows without merged cells, a cell of their column stands for a group of one, if others are below the heading.
-void BeginGroups(TTableDraft& draft, int row, int before, int copied) {
-  for (int c = 0; c < draft.Row(row).CellCount(); c++) {
-    if (draft.Cell({row, c}).VMerged || (c >= before && c < before + copied)) continue;
-    for (int other = 1; other < draft.RowCount() && !draft.Cell({row, c}).VMerged; other++) {
-      const int index = draft.FindInColumn({row, c}, other);
-      if (index >= 0 && draft.Cell({other, index}).VMergeFirst)
-        draft.Cell({row, c}).VMerged = draft.Cell({row, c}).VMergeFirst = true;
-    }
+// The columns in which the rows that came have no name of their own: it wasn't copied, or stayed in the merged cell
+// that they left.
+std::vector<bool> FindNameless(TTableDraft& draft, int first, const TJoiningRows& rows) {
+  std::vector<bool> nameless;
+  for (int c = 0; c < draft.Format(first).CellCount(); c++) {
+    const bool isCopied = !rows.ArePart || (c >= rows.InFront && c < rows.InFront + rows.Columns);
+    nameless.push_back(std::ranges::all_of(std::views::iota(first, first + rows.Count), [&](int row) {
+      const int index = draft.FindInColumn({first, c}, row);
+      return index >= 0 && (!isCopied || draft.Cell({row, index}).IsMergeContinuation());
+    }));
+  }
+  return nameless;
+}
+
+// Among groups, a name beside a single row stands for one, too. The heading doesn't.
+bool NamesGroup(TTableDraft& draft, TCellRef at) {
+  if (draft.Cell(at).VMerged) return true;
+  return at.Row > 0 && !draft.IsEmpty(draft.Text(at)) &&
+         std::ranges::any_of(std::views::iota(1, draft.RowCount()), [&](int row) {
+           const int index = draft.FindInColumn(at, row);
+           return index >= 0 && draft.Cell({row, index}).VMergeFirst;
+         });
+}
+
+// What the header says of cells beside merged ones.
+void JoinGroups(TTableDraft& draft, int first, const TJoiningRows& rows, const std::vector<bool>& nameless,
+                bool areBelow) {
+  const int below = first + rows.Count;
+  const bool areBack =
+      rows.RowBelow != 0 && below < draft.RowCount() && draft.Row(below).Record->Handle() == rows.RowBelow;
+  const auto outlasts = [&](TCellRef replaced) {
+    return std::ranges::count(draft.GetSpan(replaced), below + rows.Replaced, &TCellRef::Row) > 0;
+  };
+  for (int c = 0; c < draft.Row(first).CellCount(); c++) {
+    const TCellRef top{first, c};
+    const bool isNameless = nameless[static_cast<size_t>(c)];
+    const int beside = isNameless && areBelow && !areBack ? first - 1 : below;
+    const TCellRef there{beside, draft.FindInColumn(top, beside)};
+    const TCellRef own = isNameless ? top : draft.FindOrigin({below - 1, draft.FindInColumn(top, below - 1)});
+    if (there.Index < 0 || own.Index < 0 || draft.Cell(top).IsMergeContinuation()) continue;
+    if (!isNameless && !draft.HaveSameText(own, there)) continue;
+    const bool joins = rows.Replaced > 0 ? outlasts(there)
+                       : isNameless      ? areBack || NamesGroup(draft, there)
+                                         : areBack && draft.Cell(own).VMerged;
+    if (joins) draft.JoinMerge(there, own.Row, below - own.Row);
   }
 }
 
@@ -99,6 +136,7 @@ int32_t GetRoomForTable(TDocFiles& doc) {
 TJoiningRows FitToTable(TDocFiles& doc, int par, TDoc& copy, const TPasteData& data, size_t replaced) {
   const TTable& table = GetFittedTable(doc, par);
   const int first = table.First;
+  const bool areBelow = doc.IsRowEnd(par);
   const auto row = static_cast<size_t>(table.CellAt(par).Row);
   const TList<TTableRow*> rows = copy.GetTableRows(0);
   const int columns = (*std::ranges::max_element(rows, {}, &TTableRow::CellCount))->CellCount();
@@ -112,8 +150,9 @@ TJoiningRows FitToTable(TDocFiles& doc, int par, TDoc& copy, const TPasteData& d
           .Columns = columns,
           .InFront = inFront,
           .Replaced = static_cast<int>(replaced),
+          .AreBelow = areBelow,
           .ArePart = label.FirstColumn.has_value(),
-          .AreMoved = data.IsMoved,
+          .RowBelow = data.IsMoved ? static_cast<uint32_t>(label.RowBelow.value_or(0)) : 0,
           .Bands = TTableBands(before),
           .Frame = TTableFrame(before)};
 }
@@ -124,14 +163,9 @@ TDocPos SettleInTable(TDocFiles& doc, const TJoiningRows& rows, int par) {
   if (draft.RowCount() == 0) return {par, 0};
   for (int added = first; first > 0 && added < first + rows.Count; added++)  // the first row may be one of titles
     FormatAddedCells(draft, added, rows.InFront, rows.Columns, first + rows.Count);
+  const std::vector<bool> nameless = FindNameless(draft, first, rows);
   const int row = draft.SettleRows(first, rows.Count, rows.Replaced);
-  const int below = row + rows.Count, next = below + rows.Replaced;
-  const bool goesOn =
-      next < draft.RowCount() && std::ranges::any_of(draft.Format(next).Cells, &TTableCell::IsMergeContinuation);
-  if (row == first && below < draft.RowCount() && (rows.Replaced == 0 || goesOn)) {
-    if (rows.AreMoved || rows.ArePart) BeginGroups(draft, below, rows.InFront, rows.ArePart ? rows.Columns : 0);
-    draft.JoinMergesOf(below, row, rows.Count, rows.AreMoved || rows.Replaced > 0);
-  }
+  JoinGroups(draft, row, rows, nameless, rows.AreBelow || row > first);
   rows.Frame.Settle(draft);
   rows.Bands.Paint(draft);  // a line that was of another frame would tell of sums
   draft.WriteAsItIs();
@@ -151,7 +185,7 @@ void FitCellsBelow(TDocFiles& doc, int par, TDoc& copy) {
 void PasteRows(TDocFiles& doc, TPastedContent& content, size_t replaced) {
   TDoc& text = *content.Text.Doc;
   const TJoiningRows rows = FitToTable(doc, doc.Caret.Par, text, content.Data, replaced);
-  const TDocPos place = doc.GetRowRange(doc.Caret.Par).Start;
+  const TDocPos place = rows.AreBelow ? TDocPos{doc.Caret.Par + 1, 0} : doc.GetRowRange(doc.Caret.Par).Start;
   const int behind = text.GetTable(0).Last + 1;
   if (behind <= text.GetStoryEnd(stMainText)) DeletePars(text, behind, behind);
   TAdoption adoption(doc, text, place.Par, content.Data.IsMoved ? loMoved : loCopied);

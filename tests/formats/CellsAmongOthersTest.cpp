@@ -56,9 +56,11 @@ std::string SketchTable(TDoc& doc) {
 }
 
 // Two digits are a cell, its row and its place there, "r1" is a row with its end, "c1" a column. A single cell without
-// "*" only gets the caret.
+// "*" only gets the caret, and "e1" puts it behind the cells of a row.
 void Choose(TDoc& doc, const std::string& cells) {
   const TTable table = doc.GetTable(0);
+  if (cells[0] == 'e')
+    return (void)doc.SetCaretAt(table.Rows[static_cast<size_t>(cells[1] - '0')].Last, 0, INT32_MAX, cfClearSelection);
   TCompoundFragment chosen;
   for (const std::string& name : Parts(cells.substr(cells[0] == '*'), ' ')) {
     const int number = name[1] - '0';
@@ -80,6 +82,7 @@ constexpr const char* Plain = "p|q|r/s|t|u/v|w|x";
 constexpr const char* Groups = "A|a|1/^|b|2/^|c|3/B|d|4/^|e|5";
 constexpr const char* Rooms = "G|R|w|h/A|K|a|1/^|^|b|2/^|L|c|3/B|M|d|4";
 constexpr const char* Footed = "p|q|r/s|t|u/v|w|x/T:2|z";
+constexpr const char* Warnings = "M|a|G/^|b|^/^|c|/N|d|G/S|e|G";
 constexpr const char* Hours = "Soin|Matin:2|Soir:2/^|7|9|18|20/a|1|2|3|4/b|5|6|7|8";
 
 struct TCase {
@@ -115,6 +118,11 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Plain, "r0", Groups, "11", "A|a|1/^|b|2/^|c|3/p|q|r/B|d|4/^|e|5"},
       {Plain, "01 02 11 12", Groups, "41", "A|a|1/^|b|2/^|c|3/B|d|4/^|q|r/^|t|u"},
       {Plain, "01 02 11 12", Groups, "r1", "A|a|1/^|q|r/^|t|u/^|c|3/B|d|4/^|e|5"},
+      // At the end of a row it comes below.
+      {Plain, "r0", Plain, "e1", "p|q|r/s|t|u/p|q|r/v|w|x"},
+      {Plain, "r0 r1", Plain, "e2", "p|q|r/s|t|u/v|w|x/p|q|r/s|t|u"},
+      {Plain, "r0 r1 r2", Groups, "e4", "A|a|1/^|b|2/^|c|3/B|d|4/^|e|5/p|q|r/s|t|u/v|w|x"},
+      {Groups, "r1", Groups, "e2", "A|a|1/^|b|2/^|c|3/^|b|2/B|d|4/^|e|5"},
       // A column below a title comes in beside others, under theirs.
       {Hours, "11 21 31", Hours, "12", "Soin|Matin:3|Soir:2/^|7|7|9|18|20/a|1|1|2|3|4/b|5|5|6|7|8"},
       {Hours, "12 22 32", Hours, "33", "Soin|Matin:2|Soir:3/^|7|9|9|18|20/a|1|2|2|3|4/b|5|6|6|7|8"},
@@ -199,10 +207,15 @@ TEST(Paste, CellsThatWereCutComeBackToTheirPlace) {
   }
 }
 
-TEST(Paste, ColumnsThatMoveInTheirTableKeepTheirRows) {
+TEST(Paste, CellsThatMoveInTheirTableStayWhatTheyWere) {
   const struct {
     const char *Table, *Cells, *Place, *Result;
-  } cases[] = {{Rooms, "c2 c3", "00", "w|h|G|R/a|1|A|K/b|2|^|^/c|3|^|L/d|4|B|M"},
+  } cases[] = {{Warnings, "r4", "30", "M|a|G/^|b|^/^|c|/S|e|G/N|d|G"},  // beside the same text, and beside none
+               {Warnings, "r0", "30", "M|b|G/^|c|/M|a|G/N|d|G/S|e|G"},
+               {Warnings, "r3", "00", "N|d|G/M|a|G/^|b|^/^|c|/S|e|G"},
+               {Warnings, "r2", "01", "M|c|/^|a|G/^|b|^/N|d|G/S|e|G"},
+               {Warnings, "r4", "11", "M|a|G/^|b|^/^|c|/S|e|G/N|d|G"},
+               {Rooms, "c2 c3", "00", "w|h|G|R/a|1|A|K/b|2|^|^/c|3|^|L/d|4|B|M"},
                {Footed, "00 10 20", "12", "q|p|r/t|s|u/w|v|x/T||z"}};
   for (const auto& [table, cells, place, result] : cases) {
     TDoc doc;

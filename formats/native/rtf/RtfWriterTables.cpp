@@ -26,6 +26,12 @@ void TRtfWriter::DescribeColumns(const TFragment& range) {
   const int above = table.CellAt(range.Start.Par).Row;
   if (doc_.TableSelection == ccColumns && (above > 0 || options_.Range->Last().End.Par < table.Rows.back().First))
     out_.Word(rw_copiedrow, above);
+  const TDocPos& behindAll = options_.Range->Last().End;
+  const int lastPar = std::min(table.Last, behindAll.Par - (behindAll.Offset == 0));
+  const auto below = static_cast<size_t>(table.CellAt(lastPar).Row) + 1;
+  if (below < table.Rows.size() && table.Rows[below].Row &&
+      std::ranges::any_of(table.Rows[below].Row->Cells, &TTableCell::IsMergeContinuation))
+    out_.Word(rw_copiedbelow, static_cast<int32_t>(table.Rows[below].Row->Handle()));
 }
 
 // A range that ends among the cells of a row.
