@@ -9,6 +9,7 @@
 #include "editing/text/CaretScope.h"
 #include "editing/text/Guests.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/text/MoveKeepingPages.h"
 #include "editing/undo/ParMarks.h"
 
 namespace {
@@ -79,6 +80,11 @@ TBeginning FindBeginning(TDocEditing& doc, int par) {
   if (heading.Has(pfBeginningKnown)) return {heading.Has(pfBeganPage), heading.Has(pfBeganSection)};
   const bool hasOwnHeader = HasOwnHeader(doc, *before, *section);
   return {hasOwnHeader && BeginsPageForOthers(doc, *before, par) ? 0 : breaks, true, hasOwnHeader, true};
+}
+
+bool IsTurnedBehindOthers(TDocEditing& doc, int par) {
+  const TSection* before = FindSectionInFront(doc, par);
+  return before && !SharePaper(doc, before->LastPar, par);
 }
 
 // Where it doesn't show. Else the text says it, also when somebody has brought a chapter back by hand.
@@ -257,6 +263,11 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
     beginnings_.back().WithParts &= &heading != &headings.back() && (&heading + 1)->Level > heading.Level;
   }
   if (beginnings_.empty()) return;
+  const bool isTurned = IsTurnedBehindOthers(doc, headings[0].Par);  // what is remembered there is said of the cover
+  if (isTurned) {
+    beginnings_[0].Breaks = std::max(1, beginnings_[0].Breaks);
+    beginnings_[0].IsKnown = false;
+  }
   BeginLikeOthers(headings);
   // The text's first section is one of its own when its end was wanted, the last one when its beginning was.
   std::vector<bool> wanted;
@@ -268,19 +279,21 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
   beginnings_.push_back({0, wanted.back()});
   if (FollowCover(doc, headings)) {
     breaksOfCover_ = CountBreaksBefore(doc, headings[0].Par);
-    beginnings_[0].Breaks = 0;
+    if (!isTurned) beginnings_[0].Breaks = 0;
   }
 }
 
-// Those of which nobody knows.
+// Those of which nobody knows. The first one, perhaps below the title of the text, doesn't say where others begin a
+// page, nor do pages that lie otherwise.
 void TChapterPages::BeginLikeOthers(const std::vector<THeading>& headings) {
   for (size_t i = 0; i < beginnings_.size(); i++) {
     if (beginnings_[i].IsKnown) continue;
-    for (size_t other = first_ + 1; other < beginnings_.size(); other++) {
+    for (size_t other = 1; other < beginnings_.size(); other++) {
       const TBeginning& known = beginnings_[other];
       if (headings[other].Level != headings[i].Level || !known.IsKnown) continue;
-      beginnings_[i].Breaks = std::min(beginnings_[i].Breaks, known.Breaks);
       beginnings_[i].Section &= known.Section;
+      if (SharePaper(doc_, headings[i].Par, headings[other].Par))
+        beginnings_[i].Breaks = std::min(beginnings_[i].Breaks, known.Breaks);
     }
   }
 }
@@ -328,7 +341,8 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
   for (size_t i = 0; i < std::min(wanted.size(), after.size()); i++) {
     if (BeginsText(doc_, after[i].Par)) continue;
     const bool beginsSection = beginnings_[static_cast<size_t>(order[i])].Section;
-    RememberBeginning(doc_, after[i].Par, {wanted[i], beginsSection && hasSections});
+    const bool tellsOfCover = i == 0 && IsTurnedBehindOthers(doc_, after[i].Par);
+    RememberBeginning(doc_, after[i].Par, {tellsOfCover ? breaksOfCover_ : wanted[i], beginsSection && hasSections});
   }
 }
 
@@ -368,16 +382,17 @@ TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int l
   const int next = behind_ > 0 ? chapters[chapters.size() - behind_].Par : doc.GetStoryEnd(stMainText) + 1;
   const auto first = std::ranges::find(chapters, level, &THeading::Level);
   if (first == chapters.end() || !IsFollowedBy(doc, place.End, next)) return;
-  const auto isOther = [&](const THeading& one) {
-    if (one.Level != level || one == *first) return false;
+  std::vector<THeading> others = chapters;
+  std::erase_if(others, [&](const THeading& one) { return one.Level != level || one == *first; });
+  const auto isBehindSheet = [&](const THeading& one) {
     const TSection& section = *doc.GetSection(one.Par);
-    return one.Par > section.FirstPar || !FindTextBeforeSheet(doc, section);  // behind a sheet every chapter does
+    return one.Par == section.FirstPar && FindTextBeforeSheet(doc, section);
   };
   if (behind_ > 0) breaksBehind_ = std::max(1, CountBreaksBefore(doc, next));
   beginsSection_ = behind_ > 0 && FindSectionInFront(doc, next);
-  beginPages_ = std::ranges::any_of(chapters, isOther) && std::ranges::all_of(chapters, [&](const THeading& one) {
-                  return !isOther(one) || BeginsPage(doc, one.Par);
-                });
+  // Behind a sheet a chapter has to begin a page: one says nothing of the others.
+  beginPages_ = !others.empty() && (others.size() > 1 || !isBehindSheet(others[0])) &&
+                std::ranges::all_of(others, [&](const THeading& one) { return BeginsPage(doc, one.Par); });
   inFormat_ = beginPages_ && AllBeginPagesByFormat(doc, chapters, static_cast<size_t>(first - chapters.begin()));
 }
 

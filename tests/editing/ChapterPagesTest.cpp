@@ -200,6 +200,28 @@ TEST(ChapterPages, TextInFrontOfTheFirstOneStaysAsItWasWhenTheyComeBack) {
   }
 }
 
+// Chapters with wide sheets behind them, below a title: the first one says nothing of the others.
+TEST(ChapterPages, ASheetThatGoesToAnotherBeginsAPageAndSoDoesTheNextChapter) {
+  const TParFormat heading{{ppOutlineLevel, 0}};
+  TTestDoc doc;
+  TDocBuilder(doc)
+      .Par(u"z")
+      .Par(u"A", heading)
+      .SectionBreak(sbNextPage, u"a")
+      .Par(u"V", heading)
+      .SectionBreak(sbNextPage, u"v")
+      .Par(u"B", heading)
+      .SectionBreak(sbNextPage, u"b")
+      .Par(u"W", heading)
+      .Par(u"w");
+  for (const size_t sheet : {1, 3}) doc.Sections[sheet]->PageSetup.Landscape = 1;
+  const std::vector<THeading> headings = ListHeadings(doc);
+  TOutline outline(doc, headings, 8);
+  outline.SelectOnly(1);
+  outline.MoveBefore(3);
+  EXPECT_EQ(Text(doc), u"z|A|a\3B|b\3V|v\3W|w|");
+}
+
 TEST(ChapterPages, SelectedTextTakesTheNextBreakOnlyWhenItBeginsAPageItself) {
   for (const std::string beginnings : {"nnpp", "nnbb"}) {
     TDocEditing doc;

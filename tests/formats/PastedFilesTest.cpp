@@ -1441,6 +1441,18 @@ TEST(Paste, AChapterComesAsTextInFrontOfOneThatOnlyFollowsASheet) {
   EXPECT_EQ(Outline(doc), "b§w§a¶c¶");
 }
 
+TEST(Paste, AChapterBeginsAPageWhereAllOthersDoBehindSheets) {
+  TDoc doc;
+  std::string text = R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par\pard a)";
+  for (const std::string next : {"b", "c"})
+    text +=
+        R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\pard w\sect\sectd\outlinelevel0 )" + next + R"(\par\pard x)";
+  ASSERT_TRUE(doc.LoadBytes(text + R"(\par})"));
+  doc.Select({{0, 0}, {1, 1}});
+  CopySelectionTo(doc, {6, 0}, false);
+  EXPECT_EQ(Outline(doc), "a¶a§w§b¶x§w§a¶a¶*¶c¶x¶");
+}
+
 TEST(Paste, AChapterRunsOnWithThoseThatFollowAWidePage) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\outlinelevel0 a)"
