@@ -180,6 +180,18 @@ std::vector<TParFormat> GetLinesForPlace(const TDocFiles& doc, const TDoc& conte
   return lines;
 }
 
+// The first table of a document doesn't get the wider lines that its text has here.
+void StayClose(TDoc& content, const std::vector<TParFormat>& before) {
+  for (size_t par = 0; par < before.size(); par++) {
+    TParFormat& now = content.Pars[static_cast<int>(par)]->Format;
+    for (const auto& [prop, mode] : Distances) {
+      const int32_t was = before[par][prop];
+      const bool areAlike = prop == mode || before[par][mode] == now[mode];
+      if (now[ppInTable] && areAlike && was >= 0 && was < now[prop]) now.Set(prop, was);
+    }
+  }
+}
+
 }  // namespace
 
 TCharFormat FindLettersByHand(const TDocFiles& doc, bool isText) {
@@ -281,6 +293,8 @@ void StayOnPage(TDoc& content) {
 
 void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place) {
   const std::vector<TParFormat> lines = GetLinesForPlace(doc, content, place);
+  std::vector<TParFormat> before;
+  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) before.push_back(content.Pars[par]->Format);
   const TChosenStyles isOpen = FindOpenStyles(doc, oneOfSeveral);
   TStyleList seen = doc.Styles;
   SayLetters(seen, FindLettersByHand(doc));
@@ -288,6 +302,7 @@ void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* 
   for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
     OverrideParProps(content.Pars[par]->Format, lines[static_cast<size_t>(par)]);
   }
+  if (doc.TableRows.Count() == 0) StayClose(content, before);
 }
 
 void TakeLooks(TDocFiles& doc, const TDoc& content, bool oneOfSeveral) {

@@ -172,6 +172,7 @@ TEST(Paste, ATableStandsAsItsStylesDoUnlessTheTablesHereDont) {
     std::vector<int> CellsHere;
     int Expected;
   } cases[] = {{"as its style", 120, 120, 0, {}, 0},
+               {"as its style, which has wider lines here", 40, 40, 120, {}, 40},
                {"as its style, among tables that do", 0, 0, 160, {40, 160}, 160},
                {"as its style, among tables that don't", 120, 120, 160, {40}, 40},
                {"closer than its style", 160, 0, 120, {}, 0},
