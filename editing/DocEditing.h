@@ -96,6 +96,7 @@ class TDocEditing : public TDocView {
   // Applies an elementary step and adds it to the open operation. With none, only a document in a window can undo it.
   void Commit(std::unique_ptr<TSubOperation> step);
   bool IsRecording() const { return !openSteps_.empty() && openSteps_.back(); }
+  const std::vector<TOperation*>& GetOpenSteps() const { return openSteps_; }  // the innermost last
   // For generated and trial changes.
   class TRecordingPause {
    public:

@@ -10,6 +10,7 @@
 #include "document/model/StateFlags.h"
 #include "document/model/StyledTexts.h"
 #include "document/model/UnusedHeaders.h"
+#include "editing/generated/Index.h"
 #include "editing/text/BreakFormat.h"
 #include "formats/FileFormats.h"
 #include "formats/builder/LoadBuilder.h"
@@ -113,6 +114,17 @@ bool HoldsItsBreaks(TDocModel& doc, const TField& field) {
          (end.Offset == 0 || end.Offset == doc.GetParLength(last)) && !doc.IsInTable(start.Par + 1);
 }
 
+// Of what begins at an edge of the positions from..to, all that stands in front of the text behind it. An index entry
+// goes with its words, also where other programs put it: behind them.
+bool BeginsWithin(const TPar& par, int32_t from, int32_t to, int32_t at, const TField& field) {
+  auto* doc = field.IsField(ftXE) && (at == from || at == to) ? dynamic_cast<TDocEditing*>(par.Doc) : nullptr;
+  if (doc && from < to) {
+    const TFragment words = FindIndexedWords(*doc, field.Code, {par.GetIndex(), at});
+    if (words.Start.Offset < at && words.End.Offset == at) return at == to && words.Start.Offset >= from;
+  }
+  return at < to || to == par.Length();
+}
+
 }  // namespace
 
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to, bool withValues) {
@@ -130,8 +142,8 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to,
     }
     const int32_t end = start + item.Length();
     if (start > to || (start == to && end > start)) break;
-    const bool opensBehind = start == to && item.Kind == tkFieldBegin && to < par.Length();
-    if (start == end ? start >= from && !opensBehind : end > from) {
+    const TField* begun = start >= from ? FieldOf(item, tkFieldBegin) : nullptr;
+    if (start == end ? start >= from && (!begun || BeginsWithin(par, from, to, start, *begun)) : end > from) {
       TFormatRun run{item, format};
       if (item.IsText()) {
         const auto skipped = static_cast<size_t>(std::max(0, from - start));

@@ -102,13 +102,18 @@ uint32_t NumberOfText(std::u16string_view text) {
   return number;
 }
 
-// Of its whole paragraph, but for the digits: figures are numbered anew when one comes before them.
-TBookmarkText DescribeText(TDocModel& doc, const TField& bookmark) {
+// But for the digits: figures are numbered anew when one comes before them.
+std::u16string LettersAround(TDocModel& doc, const TField& bookmark) {
   const TDocPos start = doc.GetFieldRange(bookmark).Start;
   const TFragment par = doc.GetParRange(start.Par);
   std::u16string before = doc.GetText({par.Start, start}, stPlain), behind = doc.GetText({start, par.End}, stPlain);
   for (std::u16string* text : {&before, &behind}) std::erase_if(*text, [](char16_t c) { return !IsCharAlphaW(c); });
-  return {.Par = NumberOfText(before + u'|' + behind), .Below = NumberOfTextBelow(doc, start.Par)};
+  return before + u'|' + behind;
+}
+
+TBookmarkText DescribeText(TDocModel& doc, const TField& bookmark) {
+  return {.Par = NumberOfText(LettersAround(doc, bookmark)),
+          .Below = NumberOfTextBelow(doc, doc.GetFieldRange(bookmark).Start.Par)};
 }
 
 std::u16string WaitingName(const std::u16string& name, const TBookmarkText& text) {
@@ -147,7 +152,8 @@ void RememberBookmarks(TDocEditing& doc, const TFragment& range) {
   for (const TField* bookmark : doc.CollectFields(range, fkBookmark)) {
     const TFragment own = doc.GetFieldRange(*bookmark);
     if (own.Start >= range.Start && own.End <= range.End)
-      deleted.emplace(LowerCaseW(bookmark->Code), DescribeText(doc, *bookmark));
+      deleted.emplace(LowerCaseW(bookmark->Code),
+                      TDeletedBookmark{DescribeText(doc, *bookmark), LettersAround(doc, *bookmark)});
   }
   if (!deleted.empty()) Remember(doc, std::move(deleted));
 }
@@ -187,7 +193,7 @@ void LeadToSuccessors(TDocEditing& doc) {
   for (auto& [field, name] : lost) {
     const auto old = deleted.find(LowerCaseW(name));
     if (old == deleted.end()) continue;
-    const auto [first, end] = successors.equal_range(old->second.Par);
+    const auto [first, end] = successors.equal_range(old->second.Text.Par);
     const auto found =
         std::find_if(first, end, [&](const auto& each) { return AreOfOneName(each.second->Code, name); });
     if (found != end) doc.EditField(*field, CodeWithTarget(*field, found->second->Code));

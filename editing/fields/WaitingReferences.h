@@ -25,6 +25,7 @@ struct TBookmarkText {
   }
 };
 TBookmarkText DescribeText(TDocModel& doc, const TField& bookmark);
+std::u16string LettersAround(TDocModel& doc, const TField& bookmark);  // of its paragraph, with a "|" where it begins
 uint32_t NumberOfText(std::u16string_view text);
 
 std::u16string WaitingName(const std::u16string& name, const TBookmarkText& text);
@@ -46,7 +47,11 @@ class TBookmarksByText {
 
 // References keep the names of bookmarks that are deleted with their text, for this may only be on its way to another
 // place. The history knows what it said, by names in small letters.
-using TDeletedBookmarks = std::map<std::u16string, TBookmarkText>;
+struct TDeletedBookmark {
+  TBookmarkText Text;
+  std::u16string Letters;  // round it
+};
+using TDeletedBookmarks = std::map<std::u16string, TDeletedBookmark>;
 void RememberBookmarks(TDocEditing& doc, const TFragment& range);  // before it goes
 TDeletedBookmarks RecallBookmarks(const TDocEditing& doc);
 

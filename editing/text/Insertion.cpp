@@ -190,7 +190,7 @@ TDocPos InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, 
   const bool breaks = !block.Pars.empty(), parts = breaks || HoldsBreak(block.Tail);
   auto [staying, yielding] = flags & (ifInFields | ifReplaces) ? std::pair(marks, TContent())
                                                                : doc.PartMarks(marks, parts || flags & ifBetweenWords);
-  if (parts && pos.Offset > 0) KeepEmptyFields(doc, pos, staying, yielding);
+  if ((parts || flags & ifBetweenWords) && pos.Offset > 0) KeepEmptyFields(doc, pos, staying, yielding);
   const int32_t tailLength = block.Tail.Length();
   const TCharFormat before = par.GetPlainFormat(pos.Offset);
   const TCharFormat running = pos.Offset == 0 ? DefaultCharFormat() : before;

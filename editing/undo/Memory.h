@@ -41,15 +41,23 @@ std::optional<T> Recall(const TDocEditing& doc) {
   return last.CaretAfter == doc.Caret ? RecallFrom<T>(last) : std::nullopt;
 }
 
-// Of all that the history still holds, wherever the caret is, the last one that is meant; null for none.
+// Of all that the history still holds, with the step that is under way, and wherever the caret is, the last one that is
+// meant; null for none.
 template <class T>
 const T* FindMemory(const TDocEditing& doc, const auto& isMeant) {
-  for (int i = doc.UndoIndex; i >= 0; i--) {
-    const auto& steps = doc.UndoSteps[static_cast<size_t>(i)]->Steps;
-    for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
+  const auto find = [&](const TOperation* operation) -> const T* {
+    if (!operation) return nullptr;
+    for (auto step = operation->Steps.rbegin(); step != operation->Steps.rend(); ++step) {
       const auto* memory = dynamic_cast<const TMemory<T>*>(step->get());
       if (memory && isMeant(memory->Value)) return &memory->Value;
     }
+    return nullptr;
+  };
+  for (auto open = doc.GetOpenSteps().rbegin(); open != doc.GetOpenSteps().rend(); ++open) {
+    if (const T* found = find(*open)) return found;
+  }
+  for (int i = doc.UndoIndex; i >= 0; i--) {
+    if (const T* found = find(doc.UndoSteps[static_cast<size_t>(i)].get())) return found;
   }
   return nullptr;
 }

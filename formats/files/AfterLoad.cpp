@@ -352,7 +352,8 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target, const std::vector<int32
     if (field.Kind != fkBookmark) continue;
     std::u16string name = ValidName(field.Code);
     const bool isFirst = taken.insert(LowerCaseW(name)).second;
-    if (!isFirst || IsTaken(target, name) || (meeting && meeting->IsMissing(name) && !meeting->IsMissed(name))) {
+    const bool isWanted = !meeting || !meeting->IsMissing(name) || meeting->IsMissed(name, LettersAround(doc, field));
+    if (!isFirst || IsTaken(target, name) || !isWanted) {
       do {
         name = NumberedName(name, ++counter);
       } while (names.contains(LowerCaseW(name)) || IsTaken(target, name) || (meeting && meeting->IsMissing(name)));

@@ -10,8 +10,8 @@ namespace {
 
 int32_t NumberOfName(const std::u16string& name) { return static_cast<int32_t>(NumberOfText(LowerCaseW(name))); }
 
-std::map<std::u16string, std::optional<TBookmarkText>> CollectMissing(TDocModel& doc) {
-  std::map<std::u16string, std::optional<TBookmarkText>> names;
+std::map<std::u16string, std::optional<TDeletedBookmark>> CollectMissing(TDocModel& doc) {
+  std::map<std::u16string, std::optional<TDeletedBookmark>> names;
   doc.UpdateFieldIndex();
   for (const TField* field : doc.Fields) {
     const std::u16string name = GetTargetName(*field);
@@ -56,7 +56,7 @@ TMeetingNames::TMeetingNames(const std::vector<int32_t>& coming, TDocModel& doc)
   };
   for (const TField* bookmark : doc.Bookmarks) compare(bookmark->Code, [&] { return DescribeText(doc, *bookmark); });
   for (const auto& [name, text] : missing_) {
-    if (text) compare(name, [&] { return *text; });
+    if (text) compare(name, [&] { return text->Text; });
   }
   isOtherText_ = 2 * other + revised > same + 1;
   isVersion_ = same > other;
@@ -75,11 +75,13 @@ bool TMeetingNames::AreOneText(const TBookmarkText& coming, const TBookmarkText&
 
 bool TMeetingNames::IsMissing(const std::u16string& name) const { return missing_.contains(LowerCaseW(name)); }
 
-bool TMeetingNames::IsMissed(const std::u16string& name) const {
+bool TMeetingNames::IsMissed(const std::u16string& name, const std::u16string& letters) const {
   const auto found = missing_.find(LowerCaseW(name));
   if (found == missing_.end()) return false;
+  const auto& deleted = found->second;
+  if (deleted && deleted->Letters.find(letters) != letters.npos) return true;  // it comes back, or a part of it
   const std::optional<TBookmarkText> coming = FindText(name);
-  return coming && found->second ? AreOneText(*coming, *found->second) : !isOtherText_;
+  return coming && deleted ? AreOneText(*coming, deleted->Text) : !isOtherText_;
 }
 
 std::u16string TMeetingNames::FindTarget(const std::u16string& name) {

@@ -26,7 +26,8 @@ class TMeetingNames {
   TMeetingNames(const std::vector<int32_t>& coming, TDocModel& doc);
 
   bool IsMissing(const std::u16string& name) const;  // references of the document name it, and lead nowhere
-  bool IsMissed(const std::u16string& name) const;   // and they mean the text that comes under this name
+  // And they mean what comes under this name, with these letters around it.
+  bool IsMissed(const std::u16string& name, const std::u16string& letters) const;
 
   // What a reference whose text doesn't come along is to name.
   std::u16string FindTarget(const std::u16string& name);
@@ -37,7 +38,8 @@ class TMeetingNames {
 
   TDocModel& doc_;
   TBookmarksByText bookmarks_;
-  std::unordered_map<int32_t, TBookmarkText> texts_;                // that come, by the numbers of their names
-  std::map<std::u16string, std::optional<TBookmarkText>> missing_;  // by names in small letters; what the history knows
-  bool isOtherText_ = false, isVersion_ = false;                    // what most of their common names say, if anything
+  std::unordered_map<int32_t, TBookmarkText> texts_;  // that come, by the numbers of their names
+  std::map<std::u16string, std::optional<TDeletedBookmark>>
+      missing_;                                   // by names in small letters; what the history knows
+  bool isOtherText_ = false, isVersion_ = false;  // what most of their common names say, if anything
 };

@@ -84,7 +84,7 @@ bool TakeFontOfTable(TDocFiles& doc, TDoc& content) {
   }
   const TCharFormat there = GetFormatForText(doc);
   if (!first || FontManager->FontOf(there)->Symbol || FontManager->FontOf(*first)->Symbol) return false;
-  content.FormatFont(content.GetDocumentRange(), {{cpFont, there[cpFont]}, {cpSize, there[cpSize]}});
+  content.FormatFont(content.GetMainTextRange(), {{cpFont, there[cpFont]}, {cpSize, there[cpSize]}});
   return true;
 }
 

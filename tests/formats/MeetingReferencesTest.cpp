@@ -123,6 +123,26 @@ TEST(MeetingReferences, WaitForTheChapterThatWasCut) {
   }
 }
 
+// So do the entries of the index, which other programs put behind their words.
+TEST(MeetingReferences, GoAlongWithWords) {
+  const std::string entry = R"({\xe{moulin}})", reference = R"({\field{\*\fldinst PAGEREF mot}{\fldrslt 1}}\par )";
+  for (const int32_t place : {0, 24}) {  // in front of "Jadis", behind "tournait"
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + reference + "Jadis le " + Mark("mot", "moulin") + entry + " tournait" +
+                              Mark("autre", " ici") + R"(.\par})"));
+    doc.Select(1, 6, 1, 15);
+    CopySelectionTo(doc, {1, place}, true);
+    const std::u16string text = doc.Pars[1]->GetText();
+    const auto word = static_cast<int32_t>(text.find(u"moulin"));
+    const TField* target = doc.FindBookmark(u"mot");
+    ASSERT_TRUE(target) << place;
+    EXPECT_EQ(doc.GetFieldRange(*target).Start, (TDocPos{1, word}));
+    const TList<TField*> entries = doc.CollectFields(doc.GetMainTextRange(), fkField, ftXE);
+    ASSERT_EQ(entries.Count(), 1);
+    EXPECT_EQ(entries[0]->Start, (TDocPos{1, word + 6}));
+  }
+}
+
 TEST(MeetingReferences, FindTheBookmarkThatIsMadeForThem) {
   TDoc source, doc;
   ASSERT_TRUE(source.LoadBytes(WriteText({"pont", "moulin"})) && doc.LoadBytes(R"({\rtf1 Le moulin neuf\par\par})"));

@@ -1124,6 +1124,18 @@ TEST(Paste, ACellThatHoldsOnlyAnIndexEntryBringsIt) {
   EXPECT_EQ(doc.CollectFields(doc.GetMainTextRange(), fkField, ftXE).Count(), 2);
 }
 
+TEST(Paste, NotesOfCellsFromOtherProgramsKeepTheirSize) {
+  const std::string row = R"(\trowd\cellx900\cellx1800\pard\intbl )";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1" + row + R"(\fs30 a\cell b\cell\row)" + row + R"(\cell\cell\row\pard c\par})"));
+  doc.SetCaretAt(3, 0);
+  const std::string note = R"({\super\chftn{\footnote\pard\fs16 note}})";
+  ASSERT_TRUE(Paste(doc, {.Data = "{\\rtf1" + row + R"(\fs20 d\cell e)" + note + R"(\cell\row})"}));
+  EXPECT_EQ(doc.Pars[3]->GetPlainFormat(1)[cpSize], 30);
+  const int last = doc.GetStoryRange(stFootnotes).Start.Par;
+  EXPECT_EQ(doc.Pars[last]->GetPlainFormat(doc.GetParLength(last) - 1)[cpSize], 16);
+}
+
 // A column of numbers has no letters, and is no empty one.
 TEST(Paste, AColumnComesInFrontOfNumbers) {
   TDoc doc;
