@@ -288,7 +288,8 @@ TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool ta
     if (isOrdinary || data.Source == TPasteData::File)
       SayLetters(content->Styles, FindLettersByHand(*content, isOrdinary));
     LeaveNote(doc, *content, place.InNote);
-    if (isText) CallTextAsHere(doc, *content, data.Source != TPasteData::File && !label.IsNormal);
+    const bool isPart = FindOrigin(data) == poHere && !label.IsNormal;
+    if (isText && data.Source != TPasteData::Html) CallTextAsHere(doc, *content, isPart);
     FollowStyles(doc, *content, data.OneOfSeveral, isText ? nullptr : doc.Pars[par]);
     if (!ReplacesAll(doc)) FollowNotes(doc, *content);
   }

@@ -502,7 +502,7 @@ void TRtfWriter::WriteInfo() {
     if (doc_.IsInTable(par)) DescribeColumns((*options_.Range)[0]);
     if (IsPlainText(doc_.Format) && !HoldsMoreThanText(doc_)) out_.Word(rw_copiedtext);
     if (HasLettersByHand(doc_, *options_.Range)) out_.Word(rw_copiedordinary);
-    if (!HasBodyText(doc_)) out_.Word(rw_copiednormal);
+    if (!HasBodyText(doc_) && !flags[sfOffscreen]) out_.Word(rw_copiednormal);
     const TDocPos& end = options_.Range->Last().End;
     if (TPar& last = *doc_.Pars[end.Par]; last.GetList() && end.Offset < last.Length()) {
       if (const auto letter = FindLetterLikeNumber(last, end.Offset)) out_.Word(rw_copiednumber, *letter);
