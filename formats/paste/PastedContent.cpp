@@ -22,6 +22,7 @@
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/LetterColors.h"
+#include "formats/paste/OrdinaryStyles.h"
 #include "formats/paste/PasteCells.h"
 #include "formats/paste/StylesThatMeet.h"
 #include "formats/pictures/PictureBytes.h"
@@ -289,7 +290,7 @@ TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool ta
       SayLetters(content->Styles, FindLettersByHand(*content, isOrdinary));
     LeaveNote(doc, *content, place.InNote);
     const bool isPart = FindOrigin(data) == poHere && !label.IsNormal;
-    if (isText && data.Source != TPasteData::Html) CallTextAsHere(doc, *content, isPart);
+    if (isText && data.Source != TPasteData::Html) TakeOrdinaryStyles(doc, *content, isPart);
     FollowStyles(doc, *content, data.OneOfSeveral, isText ? nullptr : doc.Pars[par]);
     if (!ReplacesAll(doc)) FollowNotes(doc, *content);
   }

@@ -9,6 +9,7 @@
 #include "editing/formatting/StyleLook.h"
 #include "editing/places/ChapterPages.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/OrdinaryStyles.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Text.h"
 
@@ -32,46 +33,6 @@ bool HasTextOfStyle(const TDocFiles& doc, int style) {
     if (doc.Pars[par]->Format[ppStyle] == style) return true;
   }
   return false;
-}
-
-// Some programs have a style of its own for ordinary text.
-constexpr std::u16string_view BodyTextName = u"Body Text";
-
-bool IsOfOrdinaryText(const TStyle& style) {
-  return style.Id == siNormal || CompareTextW(style.StoredName, BodyTextName) == 0;
-}
-
-// Letters outside of tables.
-int64_t CountLetters(const TDocFiles& doc, int style) {
-  int64_t letters = 0;
-  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    if (doc.Pars[par]->Format[ppStyle] == style && !doc.IsInTable(par)) letters += doc.GetParLength(par) - 1;
-  }
-  return letters;
-}
-
-// Ordinary text of the content changes over to this style, and so does what is based on it there.
-void CallBodyText(TDoc& content, const TStyle& model) {
-  const int normal = std::max(0, content.Styles.IndexOfId(siNormal));
-  TStyleChange change(content.Styles);
-  int body = change.Styles.FindStyle(model.StoredName);
-  if (body < 0) {
-    body = change.Styles.Count();
-    TStyle& style = *change.Styles.AddStyle(std::make_unique<TStyle>(change.Styles, model));
-    style.BasedOn = normal;
-    style.NextStyle = body;
-  }
-  for (int i = 0; i < change.Styles.Count(); i++) {
-    TStyle& other = *change.Styles[i];
-    if (i == body || other.BasedOn != normal || other.IsHeading() || CountLetters(content, i) == 0) continue;
-    other.BasedOn = body;
-    change.Changed(i);
-  }
-  content.ModifyStyles(std::move(change));
-  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
-    if (content.Pars[par]->Format[ppStyle] == normal && !content.IsInTable(par))
-      ExchangeStyle(content, content.GetParRange(par), body);
-  }
 }
 
 bool HaveSameLetters(const TCharFormat& one, const TCharFormat& other) {
@@ -231,21 +192,6 @@ void LeaveNote(const TDocFiles& doc, TDoc& content, bool inNote) {
     if (!style || (style->Id != siFootnoteText && style->Id != siEndnoteText)) continue;
     const int here = doc.Styles.FindStyle(style->StoredName);
     if (here < 0 || (!inNote && !HasTextOfStyle(doc, here))) ExchangeStyle(content, content.GetParRange(par), normal);
-  }
-}
-
-bool HasBodyText(const TDocFiles& doc) { return CountLetters(doc, doc.Styles.FindStyle(BodyTextName)) > 0; }
-
-void CallTextAsHere(TDocFiles& doc, TDoc& content, bool isPart) {
-  const int here = doc.Styles.FindStyle(BodyTextName), there = content.Styles.FindStyle(BodyTextName);
-  if (ReplacesAll(doc)) return;
-  if (here < 0 && there >= 0) {
-    TStyleChange change(content.Styles);
-    change.Styles.DeleteStyle(there);
-    content.ModifyStyles(std::move(change));
-  } else if (here >= 0 && (there < 0 || (!isPart && !HasBodyText(content))) &&
-             CountLetters(doc, here) > CountLetters(doc, doc.Styles.IndexOfId(siNormal))) {
-    CallBodyText(content, *doc.Styles[here]);
   }
 }
 

@@ -26,11 +26,6 @@ void SayLetters(TStyleList& styles, const TCharFormat& letters);
 // The text of a note is ordinary text elsewhere, and in the notes of a document that has no style for them.
 void LeaveNote(const TDocFiles& doc, TDoc& content, bool inNote);
 
-// Some programs write ordinary text in the style Normal, others in Body Text. Text from where only one of them is
-// known, or used, takes that which ordinary text has in the document. isPart: the rest of it may have used the other.
-bool HasBodyText(const TDocFiles& doc);
-void CallTextAsHere(TDocFiles& doc, TDoc& content, bool isPart);
-
 // What comes in looks as text of its styles is seen in the document, but for what was formatted by hand. place: the
 // paragraph there, if that is a cell, a note or a header.
 void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place);

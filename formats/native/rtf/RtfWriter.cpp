@@ -9,6 +9,7 @@
 #include "formats/files/CopiedLists.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/LetterColors.h"
+#include "formats/paste/OrdinaryStyles.h"
 #include "formats/paste/RoomForText.h"
 #include "formats/paste/StylesThatMeet.h"
 #include "foundation/core/DocFormats.h"
