@@ -74,7 +74,8 @@ bool BeginsPageForOthers(TDocEditing& doc, const TSection& before, int par) {
 TBeginning FindBeginning(TDocEditing& doc, int par) {
   const TSection *before = FindSectionInFront(doc, par), *section = doc.GetSection(par);
   const int breaks = CountBreaksBefore(doc, par);
-  const bool isClear = !before || breaks > 1 || HasBreakInFormat(doc, par) || section->PageNumberStart >= 0;
+  const bool isOnSide = before && before->Format.BreakKind > sbNextPage;  // on an odd page, say
+  const bool isClear = !before || isOnSide || breaks > 1 || HasBreakInFormat(doc, par) || section->PageNumberStart >= 0;
   if (isClear || LookAlike(doc, *before, GetHome(doc, *section))) return {breaks, before != nullptr};
   const TPar& heading = *doc.Pars[par];
   if (heading.Has(pfBeginningKnown)) return {heading.Has(pfBeganPage), heading.Has(pfBeganSection)};
@@ -215,9 +216,15 @@ bool BeginsSectionAsChapter(TDocEditing& doc, int par) {
   const TSection* last = doc.GetSection(par);  // perhaps the title above the columns of a chapter
   while (last->Format.BreakKind == sbContinuous && last != doc.Sections.back().get())
     last = doc.Sections[static_cast<size_t>(last->Index) + 1].get();
-  const int next = last->LastPar + 1;
-  return !holdsChapter(par + 1, next - 1) &&
-         (par > 0 || (next <= doc.GetStoryEnd(stMainText) && holdsChapter(next, next)));
+  const int end = doc.GetStoryEnd(stMainText);
+  int next = last->LastPar + 1;
+  if (holdsChapter(par + 1, next - 1)) return false;
+  if (par > 0) return true;
+  if (next <= end && holdsChapter(next, next)) return true;
+  while (next <= end && !holdsChapter(next, next)) next++;  // behind its sheets
+  if (next > end) return false;
+  const TBeginning beginning = FindBeginning(doc, next);
+  return beginning.Section && beginning.IsKnown;
 }
 
 int CountChapters(const TDocEditing& doc, const TSection& section, int32_t level) {

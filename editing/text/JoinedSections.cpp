@@ -74,8 +74,13 @@ bool AreOneText(TDocEditing& doc, const TSection& section, const TSection& other
   return std::adjacent_find(begin, end, lookAlike) == end;
 }
 
+// On an odd page, say, which somebody wanted.
+static bool BeginsOnSide(const TDocEditing& doc, const TSection& section) {
+  return section.Index > 0 && doc.Sections[static_cast<size_t>(section.Index) - 1]->Format.BreakKind > sbNextPage;
+}
+
 const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
-  if (section.FirstPar > section.LastPar) return nullptr;
+  if (section.FirstPar > section.LastPar || BeginsOnSide(doc, section)) return nullptr;
   const auto here = std::make_reverse_iterator(doc.Sections.begin() + section.Index);
   const auto hasItsPages = [&](const auto& each) { return DifferOnlyInHeaders(*each, section); };
   const auto found = std::find_if(here, doc.Sections.rend(), hasItsPages);

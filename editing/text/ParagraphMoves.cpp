@@ -172,7 +172,8 @@ TBreakKind BreakKindBefore(const TDocEditing& doc, const TSection& section) {
 // Nothing ends in front of the text's first sections. Behind another paragraph they begin as the text behind them did,
 // unless they need their own paper.
 TBreakKind BreakKindOfFirst(TDocEditing& doc, int last, int passed) {
-  return SharePaper(doc, 0, passed) ? TBreakKind(doc.GetSection(last)->Format.BreakKind) : sbNextPage;
+  const auto kind = TBreakKind(doc.GetSection(last)->Format.BreakKind);
+  return SharePaper(doc, 0, passed) ? kind : std::max(kind, sbNextPage);
 }
 
 // Whoever goes on behind the text, a link to its end doesn't.

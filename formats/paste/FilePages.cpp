@@ -145,7 +145,9 @@ TComing Judge(TDoc& content, std::map<const TSection*, int32_t> whole, bool all)
   bool brings = false;
   for (const auto& section : content.Sections) {
     const bool goesOn = content.GetPageSetupSection(*section) != section.get();
-    if (all) coming.Whole[section.get()] = goesOn ? sbContinuous : sbNextPage;
+    if (all)
+      coming.Whole[section.get()] =
+          goesOn ? sbContinuous : std::max(FindSectionBeginning(content, *section), sbNextPage);
     brings = coming.Brings(*section) && (brings || coming.GetBeginning(*section) != sbContinuous);
     if (!brings && coming.Whole.erase(section.get()) > 0) coming.KeepsColumns = true;
   }
@@ -498,7 +500,7 @@ static const TSection* FindTextInFront(const TDoc& content, const TComing& comin
 // Sections come in, with other text in front or behind, or text that becomes one like its model. It begins as the one
 // in front of which it stands.
 static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming, const TPageSetup& pages,
-                                  const TSection& ownPages, bool replacesEnd) {
+                                  const TSection& ownPages, bool replacesEnd, bool isFile) {
   const TPlace place = FindPlace(doc, true);
   TSection &here = *place.Here, &first = *content.Sections.front();
   TakeColumns(content, coming, coming.Model ? FindMainPart(doc, *coming.Model) : here);
@@ -512,7 +514,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   doc.Caret = place.Pos;
   const bool isOnEmptyLine = IsOnEmptyLine(doc);
   if (!goesOn) {
-    const TBreakKind own = coming.HasPages() ? coming.GetBeginning(first) : beginning;
+    const bool isKnown = coming.HasPages() && !isFile;
+    const TBreakKind own = isKnown ? coming.GetBeginning(first) : beginning;
     doc.Caret = PartPages(doc, place, std::max(own, coming.Replaced));
   }
 
@@ -660,7 +663,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const TPictureColumns pictures = GetPictureColumns(content, 0, content.GetStoryEnd(stMainText));
   const TCarriedPictures onPictures(content);
   TPagesAround around = coming.HasPages() || becomesSection
-                            ? BringSections(doc, content, coming, pages, ownPages, replacesEnd)
+                            ? BringSections(doc, content, coming, pages, ownPages, replacesEnd, isFile)
                             : BringText(doc, content, coming, pages, isFile || content.HoldsLastSection);
   if (home) {
     for (const auto& section : content.Sections) BecomeGuest(doc, *section, *home);
