@@ -31,6 +31,8 @@ static bool Differ(const TPageSetup& a, const TPageSetup& b, std::initializer_li
                              [&](const auto measure) { return std::abs(a.*measure - b.*measure) > Rounding; });
 }
 
+bool LieOtherwise(const TPageSetup& a, const TPageSetup& b) { return (a.Width > a.Height) != (b.Width > b.Height); }
+
 bool HaveOtherPaper(const TPageSetup& a, const TPageSetup& b) {
   return Differ(a, b, {&TPageSetup::Width, &TPageSetup::Height});
 }

@@ -267,6 +267,9 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
     if (heading.Par > doc.GetStoryEnd(stMainText)) break;
     if (beginnings_.empty() && BeginsText(doc, heading.Par)) first_ = 0;
     beginnings_.push_back(FindBeginning(doc, heading.Par));
+    const TSection& section = *doc.GetSection(heading.Par);
+    if (FindSectionInFront(doc, heading.Par) || (&heading == headings.data() && section.Index == 0))
+      beginnings_.back().Side = std::max(FindSectionBeginning(doc, section), sbNextPage);
     beginnings_.back().WithParts &= &heading != &headings.back() && (&heading + 1)->Level > heading.Level;
   }
   if (beginnings_.empty()) return;
@@ -350,6 +353,18 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     const bool beginsSection = beginnings_[static_cast<size_t>(order[i])].Section;
     const bool tellsOfCover = i == 0 && IsTurnedBehindOthers(doc_, after[i].Par);
     RememberBeginning(doc_, after[i].Par, {tellsOfCover ? breaksOfCover_ : wanted[i], beginsSection && hasSections});
+  }
+  KeepSides(order);
+}
+
+// The break in front of a section stays behind when that goes.
+void TChapterPages::KeepSides(const std::vector<int>& order) const {
+  const std::vector<THeading> now = ListHeadings(doc_);
+  for (size_t i = 0; i < now.size() && now.size() == order.size(); i++) {
+    const TSection* before = FindSectionInFront(doc_, now[i].Par);
+    if (!before || order[i] >= ssize(beginnings_) - 1 || before->Format.BreakKind == sbContinuous) continue;
+    const TBreakKind side = beginnings_[static_cast<size_t>(order[i])].Side;
+    if (before->Format.BreakKind != side) doc_.SetSectionBreakType(before->LastPar, side);
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "document/model/Sections.h"
 #include "editing/places/Outline.h"
 
 class TDocModel;
@@ -36,7 +37,8 @@ struct TBeginning {
   int Breaks = 0;
   bool Section = false;  // of pages like those in front
   bool IsKnown = true;
-  bool WithParts = false;  // for pages that are also those of the chapters under it
+  bool WithParts = false;        // for pages that are also those of the chapters under it
+  TBreakKind Side = sbNextPage;  // or on an odd or even page
 };
 
 // The same, on headings among which one was moved: behind pages unlike theirs it doesn't show. They join the flags of
@@ -57,6 +59,7 @@ class TChapterPages {
 
  private:
   void BeginLikeOthers(const std::vector<THeading>& headings);
+  void KeepSides(const std::vector<int>& order) const;
 
   TDocEditing& doc_;
   std::vector<TBeginning> beginnings_;  // of each chapter, and of what would stand behind them

@@ -190,11 +190,17 @@ void TTextAroundOthers::Join() const {
 }
 
 TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section) {
-  const auto last = std::prev(doc.Sections.end());  // which ends without a break
-  const auto beginsPage = [](const auto& each) { return each->Format.BreakKind != sbContinuous; };
-  const auto ended = section.Index > 0 ? doc.Sections.begin() + section.Index - 1
-                                       : std::find_if(doc.Sections.begin(), last, beginsPage);
-  return ended == last ? sbContinuous : TBreakKind((*ended)->Format.BreakKind);
+  if (section.Index > 0) return TBreakKind(doc.Sections[static_cast<size_t>(section.Index) - 1]->Format.BreakKind);
+  const auto levelOf = [&](const TSection& one) { return GetHighestLevel(doc, one.FirstPar, one.LastPar); };
+  const TSection* like = nullptr;
+  for (size_t i = 1; i < doc.Sections.size(); i++) {
+    const TSection& other = *doc.Sections[i];
+    if (doc.Sections[i - 1]->Format.BreakKind == sbContinuous) continue;
+    const bool isLike = !LieOtherwise(section.PageSetup, other.PageSetup) && levelOf(other) == levelOf(section);
+    if (!like || isLike) like = &other;
+    if (isLike) break;
+  }
+  return like ? FindSectionBeginning(doc, *like) : sbContinuous;
 }
 
 bool BeginsNumbersAlone(const TDocModel& doc, const TSection& section) {

@@ -52,8 +52,8 @@ class TTextAroundOthers {
   std::set<std::pair<const TSection*, const TSection*>> alike_;  // one that ends for the next, which looks like it
 };
 
-// How a section begins. The top of the text does so like the first section that begins a page; without one, all is text
-// on the same pages.
+// How a section begins. The top of the text does so like the next section of its kind that begins a page: of chapters
+// of its level, on pages that lie as it does; else like the first one. Without any, all is text on the same pages.
 TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section);
 
 // Whether no other section begins with a number of its own. Pages that are counted in another way, such as "iv" in

@@ -12,8 +12,6 @@
 #include "formats/paste/ComingHeaders.h"
 #include "formats/paste/FilePages.h"
 
-bool LieOtherwise(const TPageSetup& a, const TPageSetup& b) { return (a.Width > a.Height) != (b.Width > b.Height); }
-
 bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
   TShownHeaders shown = GetShownHeaders(doc);
   return std::ranges::any_of(std::array{hsHeader, hsFooter}, [&](THeaderSlot slot) {

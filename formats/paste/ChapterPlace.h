@@ -10,8 +10,6 @@
 
 struct TPagesOrigin;
 
-bool LieOtherwise(const TPageSetup& a, const TPageSetup& b);  // one is wide, the other high
-
 struct TModel {
   const TSection* Section = nullptr;  // null: the chapter is text like any other
   bool GoesOn = false;                // behind the text of that section
