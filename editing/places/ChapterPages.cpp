@@ -223,6 +223,8 @@ bool BeginsSectionAsChapter(TDocEditing& doc, int par) {
   if (next <= end && holdsChapter(next, next)) return true;
   while (next <= end && !holdsChapter(next, next)) next++;  // behind its sheets
   if (next > end) return false;
+  const bool hasHeader = doc.GetSection(par)->HeaderFooters != TDocEditing::THeaderFooters();
+  if (hasHeader && !FindTextBeforeSheet(doc, *doc.GetSection(next))) return true;  // which has another
   const TBeginning beginning = FindBeginning(doc, next);
   return beginning.Section && beginning.IsKnown;
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "document/model/FieldTypes.h"
@@ -220,6 +221,29 @@ TEST(ChapterPages, ASheetThatGoesToAnotherBeginsAPageAndSoDoesTheNextChapter) {
   outline.SelectOnly(1);
   outline.MoveBefore(3);
   EXPECT_EQ(Text(doc), u"z|A|a\3B|b\3V|v\3W|w|");
+}
+
+// On the backs of their chapters stand wide sheets.
+TEST(ChapterPages, OnlyChaptersOnOddPagesGoOnBeginningThere) {
+  const TParFormat heading{{ppOutlineLevel, 0}};
+  for (const auto& [chapter, place] : {std::pair(0, 2), {1, 0}, {1, 3}, {2, 0}, {3, 2}, {0, -1}, {2, -1}}) {
+    TTestDoc doc;
+    TDocBuilder text(doc);
+    text.Par(u"A", heading).SectionBreak(sbNextPage, u"a").Par(u"V", heading).SectionBreak(sbOddPage, u"v");
+    text.Par(u"B", heading).SectionBreak(sbNextPage, u"b").Par(u"W", heading).Par(u"w");
+    for (const size_t sheet : {1, 3})
+      std::swap(doc.Sections[sheet]->PageSetup.Width, doc.Sections[sheet]->PageSetup.Height);
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(chapter);
+    outline.MoveBefore(place);
+    for (const THeading& one : ListHeadings(doc)) {
+      if (one.Par == 0) continue;
+      const bool isSheet = doc.Pars[one.Par]->GetChar(0) > u'B';
+      EXPECT_EQ(doc.GetSection(one.Par - 1)->Format.BreakKind, isSheet ? sbNextPage : sbOddPage)
+          << chapter << place << one.Par;
+    }
+  }
 }
 
 TEST(ChapterPages, SelectedTextTakesTheNextBreakOnlyWhenItBeginsAPageItself) {
