@@ -60,6 +60,7 @@ struct TPastedLists {
   std::vector<TAutoList*> Lists;
   int First = 0, Count = 0;           // paragraphs of that text
   std::set<const TAutoList*> Kept{};  // lists that count for themselves
+  bool ReplacedAll = false;           // nothing else stands in the document
 };
 
 class TDocEditing : public TDocView {

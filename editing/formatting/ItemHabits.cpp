@@ -154,7 +154,7 @@ void TItemHabits::FindSpots(bool withComers) {
 }
 
 void TItemHabits::LearnHabits(bool ofComers) {
-  std::map<TLevelOfList, int> last, nearest;
+  std::map<TLevelOfList, int> last, nearest, counts;
   std::map<std::u16string, TRow> looks;
   std::map<TLevelOfList, TRow*> alikes;
   int lastNumber = -1;
@@ -177,7 +177,13 @@ void TItemHabits::LearnHabits(bool ofComers) {
     if (ofComers && alike.List && At(alike.Last).Piece != At(par).Piece) alike = {};
     const int other = before != last.end() ? before->second : alike.Last;
     const int parting = other >= 0 ? PartedBy(other, par) : paNothing;
-    if (before != last.end()) {
+    // A list that says none of the numbers again goes on with them, too.
+    const auto saidAgain = [&] {
+      const int start = list->Level(level).Start, first = alike.List->Level(alike.Level).Start;
+      const auto count = counts.find({alike.List, alike.Level});
+      return count == counts.end() || (start >= first && start < first + count->second);
+    };
+    if (before != last.end() || (alike.List && alike.List != list && !saidAgain())) {
       LearnPast({{list, level}, par}, parting);
       if (At(other).Exercises != At(par).Exercises) throughExercises_.insert({list, level});
       if (kinds_[Index(par)].IsExercise) {
@@ -217,7 +223,9 @@ void TItemHabits::LearnHabits(bool ofComers) {
     }
     alike = {{list, level}, par};
     last[{list, level}] = par;
-    last.erase(last.upper_bound({list, level}), last.upper_bound({list, TAutoList::LevelCount}));
+    counts[{list, level}]++;
+    for (auto* of : {&last, &counts})
+      of->erase(of->upper_bound({list, level}), of->upper_bound({list, TAutoList::LevelCount}));
     // A heading may have left the list of its parts for that of its style.
     if (ofComers && strand == snHeadings) {
       std::erase_if(last, [&](const auto& other) {

@@ -22,7 +22,7 @@ struct TComers {
   std::map<const TAutoList*, TOrigin> Lists;  // that they came with
   std::map<int, int> Texts;                   // that came: where each begins, and its paragraphs
   std::set<const TAutoList*> Kept;            // lists that count for themselves
-  bool Moved = false;
+  bool Moved = false, ReplacedAll = false;
   std::optional<TParBlock> Passing{};  // they stayed, and these moved past them
 
   bool IsPassing(int par) const { return Passing && par >= Passing->First && par <= Passing->Last; }
@@ -30,6 +30,7 @@ struct TComers {
   void Add(const TDocModel& doc, const TPastedLists& came, int place) {
     if (came.Count > 0) Texts[came.First] = came.Count;
     Kept.insert(came.Kept.begin(), came.Kept.end());
+    ReplacedAll |= came.ReplacedAll;
     for (const TAutoList* list : came.Lists) Lists[list] = {FindList(doc, static_cast<uint32_t>(list->Id)), place};
   }
 };

@@ -78,11 +78,14 @@ class TReader : public TItemHabits {
   bool CameAlong(const TRow& row, int par) const;
   bool CameTogether(const TRow& row, int par) const;
   const TRow* FindRow(int par);
+  const TRow* FindContinued(int par);
   const TRow* FindParent(int par);
   TPlaceInList FindBelowItem(const TRow* outer, int par) const;
   TPlaceInList FindAsPart(int par);
   TPlaceInList FindBelow(int par);
   TPlaceInList Begin(int par);
+  TPlaceInList FindUnusedList(int par);
+  void SetStart(const TPlaceInList& place, int32_t number);
   bool IsNextTo(int par, const TAutoList& left);
   bool EndsBefore(int par, int below);
   bool IsRightAbove(int par, const TAutoList& list) const;
@@ -354,6 +357,22 @@ const TRow* TReader::FindRow(int par) {
   return found;
 }
 
+// The row whose next number an item has already, such as that of the meeting before: they are one from now on.
+const TRow* TReader::FindContinued(int par) {
+  const TAutoList& own = *CameWith(par);
+  const int level = LevelOf(*doc_.Pars[par]);
+  for (const TRow& row : RowsOf(par, Strand(par))) {
+    if (row.Level != level || !row.List->Equals(own, TAutoList::AnyStart)) continue;
+    int next = row.List->Level(level).Start;
+    for (const int item : doc_.CollectListParagraphs(*row.List, first_, par - 1)) {
+      if (LevelOf(*doc_.Pars[item]) < level) return nullptr;  // and begins its parts anew
+      next += LevelOf(*doc_.Pars[item]) == level;
+    }
+    if (next == own.Level(level).Start) return &row;
+  }
+  return nullptr;
+}
+
 // The item above, if one may be a part of it: of a heading, the nearest one of a higher level.
 const TRow* TReader::FindParent(int par) {
   const TStrand own = Strand(par);
@@ -377,10 +396,8 @@ TPlaceInList TReader::FindBelowItem(const TRow* outer, int par) const {
   if (!outer) return {};
   const TAutoList& own = *CameWith(par);
   const int level = LevelOf(*doc_.Pars[par]), above = levels_[Index(outer->Last)], place = outer->Level + level - above;
-  const bool showsIt = own.Level(level).NumberText.find(static_cast<char16_t>(above)) != std::u16string::npos;
-  return showsIt && place < TAutoList::LevelCount && LookAlike(own, level, *outer->List, place)
-             ? TPlaceInList{outer->List, place}
-             : TPlaceInList();
+  return place < TAutoList::LevelCount && LookAlike(own, level, *outer->List, place) ? TPlaceInList{outer->List, place}
+                                                                                     : TPlaceInList();
 }
 
 TPlaceInList TReader::FindAsPart(int par) {
@@ -424,11 +441,11 @@ TPlaceInList TReader::FindBelow(int par) {
                (LookAlike(own, level, *list, other) || MayBeOneOf({{list, other}, next}, par))) {
       const TRow row{{list, other}, next};
       if (read_.contains(list) || HasEnded(row, par) || SinksAlone(par, row)) return {};
-      int32_t& start = list->Levels[static_cast<size_t>(other)].Start;
-      const int32_t wanted = own.Level(level).Start;
+      const int32_t start = list->Level(other).Start, wanted = own.Level(level).Start;
       if (start == wanted + count)
-        CommitValue(doc_, start, wanted, [&doc = doc_] { doc.StateFlags.set(sfListsStale); });
-      if (start > wanted) return {};
+        SetStart({list, other}, wanted);
+      else if (start > wanted && !HasWords(own.Level(level)))
+        return {};
       return {list, other};
     } else if (list && std::min(strand, Strand(next)) > snWords && !RunsPastStep(own, level, next)) {
       return {};
@@ -437,7 +454,23 @@ TPlaceInList TReader::FindBelow(int par) {
   return {};
 }
 
+// The decisions of a meeting may begin with "2026-19". In another text, the first one is the first, whichever came
+// before the others; an empty document, and a text that keeps its numbers, take them as they are.
 TPlaceInList TReader::Begin(int par) {
+  const TPlaceInList place = FindUnusedList(par);
+  const TListLevel& numbers = place.List->Level(place.Level);
+  const bool isNew =
+      comers_.Lists.contains(place.List) && !HasItems(place.List) && !comers_.Lists.at(CameWith(par)).Left;
+  if (isNew && !comers_.ReplacedAll && HasWords(numbers) && !CountsApart(par) && numbers.Start > 1) SetStart(place, 1);
+  return place;
+}
+
+void TReader::SetStart(const TPlaceInList& place, int32_t number) {
+  const size_t level = place.List->SingleLevel ? 0 : static_cast<size_t>(place.Level);
+  CommitValue(doc_, place.List->Levels[level].Start, number, [&doc = doc_] { doc.StateFlags.set(sfListsStale); });
+}
+
+TPlaceInList TReader::FindUnusedList(int par) {
   const TPar& item = *doc_.Pars[par];
   const TAutoList& own = *CameWith(par);
   const int level = LevelOf(item);
@@ -529,7 +562,12 @@ TPlaceInList TReader::Find(int par) {
   TPlaceInList place;
   if (CountsApart(par)) {
     const auto known = went_.lower_bound({own, 0});
-    place = known != went_.end() && known->first.first == own ? TPlaceInList{known->second.List, level} : Begin(par);
+    if (known != went_.end() && known->first.first == own)
+      place = {known->second.List, level};
+    else if (const TRow* row = FindContinued(par))
+      place = *row;
+    else
+      place = Begin(par);
     went_[{own, level}] = {place, par};
     return place;
   }
@@ -619,7 +657,7 @@ void CountAsRead(TDocEditing& doc, const TComers& comers) {
 
 // Until the action ends, the place of the text is counted from the end: what comes in front of it doesn't change that.
 static TPastedLists CountedFromEnd(TDocEditing& doc, const TPastedLists& came) {
-  return {came.Lists, GetArea(doc).End.Par - came.First, came.Count, came.Kept};
+  return {came.Lists, GetArea(doc).End.Par - came.First, came.Count, came.Kept, came.ReplacedAll};
 }
 
 static bool IsPartOfStep(const TAutoList& list, int level) { return level > 0 && list.IsNumberedLevel(level - 1); }

@@ -93,14 +93,14 @@ bool ReplacesAll(TDocFiles& doc) {
 
 TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin origin, TAdoptedPages pages,
                      bool wholePars)
-    : doc_(doc), copy_(copy), place_(place), origin_(origin) {
+    : doc_(doc), copy_(copy), place_(place), origin_(origin), replacesAll_(ReplacesAll(doc)) {
   copy.UpdateFieldIndex();
   if (copy.StateFlags[sfListsStale]) copy.RenumberLists();
   NameLists(copy);
   const int last = copy.GetStoryEnd(stMainText);
   // Part of one paragraph brings its characters only.
   const bool paragraphs = wholePars || copy.Pars.Count() > 1 || HasEnd(*copy.Pars[0]);
-  const bool bringsPage = paragraphs && copy.HoldsLastSection && (pages != apNone || ReplacesAll(doc));
+  const bool bringsPage = paragraphs && copy.HoldsLastSection && (pages != apNone || replacesAll_);
   FindChapters();
   if (paragraphs)
     AdoptStyles(bringsPage || copy.Sections.size() > 1 ? copy.Pars.Count() : copy.GetStoryStart(stHeadersFooters));
@@ -676,7 +676,7 @@ void TAdoption::Finish(const TShownHeaders& headers, const std::set<const TSecti
   const bool lastCame = caret.Offset > 0 && (caret.Offset == doc_.GetParLength(caret.Par) ||
                                              std::ranges::find(lists_, last.GetList()) != lists_.end());
   const int count = caret.Par - place_ + lastCame;
-  std::vector<TPastedLists> came{{lists_, place_, count, kept_}};
+  std::vector<TPastedLists> came{{lists_, place_, count, kept_, replacesAll_}};
   TakePlaceOfItem(doc_, came[0], replaced.List ? replaced : FindPlaceBetweenItems(doc_, came[0]));
   for (const int piece : pieces_) came.push_back({{}, place_ + piece, count - piece});  // the lists of all are named
   FindLists(came);

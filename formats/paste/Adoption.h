@@ -88,6 +88,7 @@ class TAdoption {
   TDocFiles &doc_, &copy_;
   const int place_;
   const TListOrigin origin_;
+  const bool replacesAll_;
   TNumbersOfHeadings headings_;
   std::set<int> numberedInCopy_;                  // styles of headings, of the copy
   std::set<const TPar*> typed_;                   // headings below a number that somebody typed, or with one

@@ -1,0 +1,80 @@
+// Decisions that come out of the minutes of several meetings count in the order of the text to which they come,
+// whichever came first, and the articles of each begin with 1.
+#include "formats/paste/Copy.h"
+#include "tests/formats/PasteOutlines.h"
+
+namespace {
+
+enum TDecisionKind : uint8_t { dkHeading, dkStyle, dkByHand };
+
+// Two chapters, the first with three decisions "D04" of four paragraphs, whose articles are of the same list or not.
+std::string Minutes(int start, TDecisionKind kind, bool isOneList) {
+  const std::string list = kind == dkByHand ? "" : R"(\ls1)";
+  std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}{\s2\outlinelevel1)" +
+                    std::string(kind == dkHeading ? list : "") + R"( heading 2;}{\s3)" + list +
+                    R"( Decision;}}{\*\listtable{\list{\listlevel\levelnfc22\levelstartat)" + std::to_string(start) +
+                    R"({\leveltext\'02D\'00;}}{\listlevel\levelnfc0\levelstartat1{\leveltext\'02A\'01;}}\listid1})";
+  for (const char* id : {"2", "3", "4"})
+    rtf +=
+        R"({\list\listsimple{\listlevel\levelnfc0\levelstartat1{\leveltext\'02A\'00;}}\listid)" + std::string(id) + "}";
+  rtf += R"(}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3})"
+         R"({\listoverride\listid4\ls4}}\pard\plain\s1\outlinelevel0 x\par)";
+  for (const char* own : {R"(\ls2)", R"(\ls3)", R"(\ls4)"}) {
+    const std::string article = R"(\pard\plain)" + std::string(isOneList ? R"(\ls1\ilvl1)" : own) + R"( x.\par)";
+    rtf += R"(\pard\plain)" +
+           std::string(kind == dkHeading ? R"(\s2\outlinelevel1)"
+                       : kind == dkStyle ? R"(\s3)"
+                                         : "") +
+           R"(\ls1 x\par\pard\plain x.\par)" + article + article;
+  }
+  return rtf + R"(\pard\plain\s1\outlinelevel0 x\par\pard\plain x.\par})";
+}
+
+std::string Report(int subjects) {
+  std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
+  for (int i = 0; i < subjects; i++) rtf += R"(\pard\plain\s1\outlinelevel0 x\par\pard\plain x.\par)";
+  return rtf + "}";
+}
+
+}  // namespace
+
+TEST(CollectedDecisions, CountInTheOrderOfTheText) {
+  for (const TDecisionKind kind : {dkHeading, dkStyle, dkByHand}) {
+    for (const bool isOneList : {false, true}) {
+      std::vector<int> order = {0, 1, 2};
+      do {
+        TDoc report;
+        ASSERT_TRUE(report.LoadBytes(Report(4)));
+        std::set<int> there;
+        for (const int subject : order) {
+          TDoc minutes;
+          ASSERT_TRUE(minutes.LoadBytes(Minutes(subject == 1 ? 1 : 10 - subject * 3, kind, isOneList)));
+          minutes.Select({{1 + 4 * subject, 0}, {5 + 4 * subject, 0}});
+          const auto inFront = std::distance(there.begin(), there.lower_bound(subject));
+          report.SetCaretAt(2 + 2 * subject + 4 * static_cast<int>(inFront), 0);
+          ASSERT_TRUE(Paste(report, CopySelection(minutes)));
+          there.insert(subject);
+        }
+        EXPECT_EQ(NumbersOf(report), "D01A1A2D02A1A2D03A1A2") << kind << isOneList << order[0] << order[1] << order[2];
+      } while (std::ranges::next_permutation(order).found);
+    }
+  }
+}
+
+TEST(CollectedDecisions, GoFromWholeMinutesToSubjects) {
+  for (const TDecisionKind kind : {dkHeading, dkStyle, dkByHand}) {
+    TDoc report;
+    ASSERT_TRUE(report.LoadBytes(Report(2)));
+    for (const int start : {1, 4}) {
+      report.SetCaretAt(report.GetStoryEnd(stMainText), 0);
+      ASSERT_TRUE(Paste(report, TPasteData::FromRtf(Minutes(start, kind, false))));
+    }
+    const std::string all = "D01A1A2D02A1A2D03A1A2D04A1A2D05A1A2D06A1A2";
+    EXPECT_EQ(NumbersOf(report), all) << kind;
+    for (const int decision : {8, 19, 12}) {
+      report.Select({{decision, 0}, {decision + 4, 0}});
+      CopySelectionTo(report, {2, 0}, true);
+      EXPECT_EQ(NumbersOf(report), all) << kind << " " << decision;
+    }
+  }
+}
