@@ -94,6 +94,49 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
 }
 
+using TLetters = std::vector<std::pair<int, TCharFormat>>;  // by index of the style
+
+// Levels of headings that the models lack. What such a level has in common with the one above it, it has in common with
+// that here, too, and it stays smaller.
+TLetters FindNewHeadings(const TStyleList& styles, const TStyleList& models, const TChosenStyles& isChosen) {
+  TLetters found;
+  std::optional<std::pair<TCharFormat, TCharFormat>> above;  // there and here
+  for (int id = siHeading1; id <= siHeading9; id++) {
+    const int index = styles.IndexOfId(id), model = models.IndexOfId(id);
+    if (index < 0 || (model < 0 && !above)) continue;
+    TCharFormat there;
+    styles[index]->ResolveFormat(&there, nullptr);
+    TCharFormat here = there;
+    if (model >= 0 && isChosen(*styles[index])) {
+      models[model]->ResolveFormat(&here, nullptr);
+    } else if (model < 0) {
+      const auto& [higher, higherHere] = *above;
+      for (int i = 0; i < CharPropCount; i++) {
+        const auto prop = static_cast<TCharProp>(i);
+        if (there[prop] == higher[prop]) here[prop] = higherHere[prop];
+      }
+      if (there[cpSize] < higher[cpSize] && there[cpSize] >= higherHere[cpSize])
+        here[cpSize] = there[cpSize] * higherHere[cpSize] / higher[cpSize];
+      found.emplace_back(index, here);
+    }
+    above = {there, here};
+  }
+  return found;
+}
+
+void TakeLetters(TDoc& doc, const TLetters& letters) {
+  TStyleChange change(doc.Styles);
+  for (const auto& [index, wanted] : letters) {
+    TCharFormat now, other = wanted;
+    change.Styles[index]->ResolveFormat(&now, nullptr);
+    UnsetEqualCharProps(other, now);
+    if (other.IsClear()) continue;
+    OverrideCharProps(change.Styles[index]->CharFormat, other);
+    change.Changed(index);
+  }
+  if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
+}
+
 // Each with what says how it is measured.
 constexpr std::pair<TParProp, TParProp> Distances[] = {
     {ppSpaceBefore, ppSpaceBefore}, {ppSpaceAfter, ppSpaceAfter}, {ppLineSpacing, ppLineSpacingMultiple}};
@@ -244,7 +287,10 @@ void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* 
   const TChosenStyles isOpen = FindOpenStyles(doc, oneOfSeveral);
   TStyleList seen = doc.Styles;
   SayLetters(seen, FindLettersByHand(doc));
-  MatchStyles(content, seen, [&](const TStyle& style) { return !isOpen(style); });
+  const TChosenStyles isKnown = [&](const TStyle& style) { return !isOpen(style); };
+  const TLetters headings = FindNewHeadings(content.Styles, seen, isKnown);
+  MatchStyles(content, seen, isKnown);
+  TakeLetters(content, headings);
   for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
     OverrideParProps(content.Pars[par]->Format, lines[static_cast<size_t>(par)]);
   }

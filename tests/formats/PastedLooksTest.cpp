@@ -342,6 +342,28 @@ TEST(Paste, OrdinaryTextTakesTheStyleOfThatHereWhicheverNameItHadWhereItComesFro
   }
 }
 
+TEST(Paste, ANewLevelOfHeadingsIsLikeTheOneAboveItAsItWasThere) {
+  const auto load = [](TDoc& doc, const std::string& first, const std::string& second) {
+    return doc.LoadBytes(
+        R"({\rtf1{\colortbl;\red9\green0\blue0;\red0\green9\blue0;}{\stylesheet{\fs20 Normal;}{\s1\sbasedon0)" + first +
+        " heading 1;}" + (second.empty() ? "" : "{\\s2\\sbasedon0" + second + " heading 2;}") + "}\\s1" + first +
+        " a\\par\\pard\\plain" + (second.empty() ? "\\fs20" : "\\s2" + second) + " b\\par}");
+  };
+  for (const auto& [second, size] : {std::pair{36, 28}, {24, 24}}) {
+    TDoc source, target;
+    ASSERT_TRUE(load(source, R"(\b\fs40\cf1)", R"(\b\i\cf1\fs)" + std::to_string(second)) &&
+                load(target, R"(\fs32\cf2)", ""));
+    source.Select(source.GetParRange(1));
+    target.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
+    const TCharFormat above = target.Pars[0]->GetPlainFormat(1), now = target.Pars[1]->GetPlainFormat(1);
+    EXPECT_EQ(now[cpSize], size) << "smaller than the level above";
+    EXPECT_EQ(now[cpColor], above[cpColor]);
+    EXPECT_EQ(now[cpBold], 0) << "both were, and the one here isn't";
+    EXPECT_EQ(now[cpItalic], 1) << "its own";
+  }
+}
+
 TEST(Paste, ItemsStandInTheStyleOfThoseHereUnlessTheirTextKnowsBoth) {
   const auto list = [](const std::string& sheet, const std::string& style) {
     return R"({\rtf1{\stylesheet{\sa90 Normal;})" + sheet +
