@@ -96,30 +96,51 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
 
 using TLetters = std::vector<std::pair<int, TCharFormat>>;  // by index of the style
 
-// Levels of headings that the models lack. What such a level has in common with the one above it, it has in common with
-// that here, too, and it stays smaller.
-TLetters FindNewHeadings(const TStyleList& styles, const TStyleList& models, const TChosenStyles& isChosen) {
+struct TMeeting {  // of a style in both documents
+  TCharFormat There, Here;
+};
+
+// What a new style had in common with the other one where it comes from, it has in common with that here, too.
+TCharFormat KeepInCommon(TCharFormat letters, const TMeeting& other) {
+  for (int i = 0; i < CharPropCount; i++) {
+    const auto prop = static_cast<TCharProp>(i);
+    if (letters[prop] == other.There[prop]) letters[prop] = other.Here[prop];
+  }
+  return letters;
+}
+
+// Styles that the models lack: levels of headings are like the one above them, but smaller where they were, and what is
+// based on nothing is like ordinary text.
+TLetters FindNewStyles(const TStyleList& styles, const TStyleList& models, const TChosenStyles& isChosen) {
+  const auto lettersOf = [](const TStyle& style) {
+    TCharFormat letters;
+    style.ResolveFormat(&letters, nullptr);
+    return letters;
+  };
   TLetters found;
-  std::optional<std::pair<TCharFormat, TCharFormat>> above;  // there and here
+  std::optional<TMeeting> above;
   for (int id = siHeading1; id <= siHeading9; id++) {
     const int index = styles.IndexOfId(id), model = models.IndexOfId(id);
     if (index < 0 || (model < 0 && !above)) continue;
-    TCharFormat there;
-    styles[index]->ResolveFormat(&there, nullptr);
+    const TCharFormat there = lettersOf(*styles[index]);
     TCharFormat here = there;
     if (model >= 0 && isChosen(*styles[index])) {
-      models[model]->ResolveFormat(&here, nullptr);
+      here = lettersOf(*models[model]);
     } else if (model < 0) {
-      const auto& [higher, higherHere] = *above;
-      for (int i = 0; i < CharPropCount; i++) {
-        const auto prop = static_cast<TCharProp>(i);
-        if (there[prop] == higher[prop]) here[prop] = higherHere[prop];
-      }
-      if (there[cpSize] < higher[cpSize] && there[cpSize] >= higherHere[cpSize])
-        here[cpSize] = there[cpSize] * higherHere[cpSize] / higher[cpSize];
+      here = KeepInCommon(there, *above);
+      const int32_t size = there[cpSize], higher = above->There[cpSize], limit = above->Here[cpSize];
+      if (size < higher && size >= limit) here[cpSize] = size * limit / higher;
       found.emplace_back(index, here);
     }
     above = {there, here};
+  }
+  const int normal = styles.IndexOfId(siNormal), model = models.IndexOfId(siNormal);
+  if (normal < 0 || model < 0 || !isChosen(*styles[normal])) return found;
+  const TMeeting ordinary{lettersOf(*styles[normal]), lettersOf(*models[model])};
+  for (int i = 0; i < styles.Count(); i++) {
+    const TStyle& style = *styles[i];
+    if (i == normal || style.BasedOn >= 0 || style.IsHeading() || models.FindStyle(style.StoredName) >= 0) continue;
+    found.emplace_back(i, KeepInCommon(lettersOf(style), ordinary));
   }
   return found;
 }
@@ -288,9 +309,9 @@ void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* 
   TStyleList seen = doc.Styles;
   SayLetters(seen, FindLettersByHand(doc));
   const TChosenStyles isKnown = [&](const TStyle& style) { return !isOpen(style); };
-  const TLetters headings = FindNewHeadings(content.Styles, seen, isKnown);
+  const TLetters letters = FindNewStyles(content.Styles, seen, isKnown);
   MatchStyles(content, seen, isKnown);
-  TakeLetters(content, headings);
+  TakeLetters(content, letters);
   for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
     OverrideParProps(content.Pars[par]->Format, lines[static_cast<size_t>(par)]);
   }

@@ -364,6 +364,19 @@ TEST(Paste, ANewLevelOfHeadingsIsLikeTheOneAboveItAsItWasThere) {
   }
 }
 
+TEST(Paste, AStyleWithoutABaseHasInCommonWithOrdinaryTextWhatItHadThere) {
+  for (const auto& [own, expected] : {std::pair{20, 30}, {28, 28}}) {
+    TDoc source, target;
+    const std::string size = R"(\fs)" + std::to_string(own);
+    ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\fs20 Normal;}{\s3)" + size + R"( No Spacing;}}\s3)" + size +
+                                 R"( a\par})") &&
+                target.LoadBytes(R"({\rtf1{\stylesheet{\fs30 Normal;}}\fs30 b\par})"));
+    source.SelectStory();
+    ASSERT_TRUE(Paste(target, CopySelection(source)));
+    EXPECT_EQ(target.Pars[0]->GetPlainFormat(1)[cpSize], expected);
+  }
+}
+
 TEST(Paste, ItemsStandInTheStyleOfThoseHereUnlessTheirTextKnowsBoth) {
   const auto list = [](const std::string& sheet, const std::string& style) {
     return R"({\rtf1{\stylesheet{\sa90 Normal;})" + sheet +
