@@ -1,6 +1,7 @@
 #include "editing/text/MovedItems.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/ListItems.h"
@@ -16,6 +17,17 @@ std::vector<int32_t> ListsOf(const TDocEditing& doc, const std::vector<int>& ite
   std::vector<int32_t> lists;
   for (const int par : items) lists.push_back(doc.Pars[par]->Format[ppList]);
   return lists;
+}
+
+// Whether they touch an item of the one list that all of them have: who moves within a list stays what it was there,
+// also among steps of another level that look the same.
+bool StayInList(const TDocEditing& doc, const TParBlock& moved) {
+  const auto allAreOf = [&](const TAutoList* list) {
+    const auto isOther = [&](int par) { return doc.Pars[par]->GetList() != list; };
+    return list && std::ranges::none_of(std::views::iota(moved.First, moved.Last + 1), isOther);
+  };
+  return (moved.First > 0 && allAreOf(doc.Pars[moved.First - 1]->GetList())) ||
+         (moved.Last < doc.GetStoryEnd(stMainText) && allAreOf(doc.Pars[moved.Last + 1]->GetList()));
 }
 
 }  // namespace
@@ -43,6 +55,6 @@ void CountMovedItems(TDocEditing& doc, const TParBlock& moved, const TParBlock& 
   if (!parted.empty()) {
     for (const TFragment& run : RangesOf(doc, parted)) CountPassedItems(doc, {run.Start.Par, run.End.Par}, moved);
   }
-  CountAmongNeighbours(doc, moved.First, moved.Last);
+  if (!StayInList(doc, moved)) CountAmongNeighbours(doc, moved.First, moved.Last);
   if (ListsOf(doc, items) != first.Lists) Remember(doc, std::move(first));
 }

@@ -696,6 +696,32 @@ TEST(ListEditing, ItemsCountByTheirPlaceWhateverPassedThem) {
   }
 }
 
+TEST(ListEditing, AStepThatKeysMoveAmongItsPartsStaysAStepWhereTheseLookAlike) {
+  TUndoneDoc doc;
+  TAutoList* list = doc.NewAutoList();
+  for (int level = 0; level < TAutoList::LevelCount; level++) {
+    TListLevel& numbers = list->Levels[static_cast<size_t>(level)];
+    numbers.NumberText = {static_cast<char16_t>(level), u'.'};
+    numbers.ParFormat = {{ppLeftIndent, 720 * (level + 1)}, {ppFirstIndent, -360}};
+  }
+  for (const int level : {0, 1, 1, 0}) {
+    TParFormat item = list->Levels[static_cast<size_t>(level)].ParFormat;
+    item.Set(ppList, static_cast<int32_t>(list->Handle()));
+    item.Set(ppListLevel, level);
+    TDocBuilder(doc).Par(u"x", item);
+  }
+  const auto levels = [&] {
+    std::string text;
+    for (int par = 0; par < 4; par++) text += std::to_string(doc.Pars[par]->Format[ppListLevel]);
+    return text;
+  };
+  doc.PutCaret(0, 0);
+  for (const auto& [up, expected] : {std::pair(false, "1010"), {false, "1100"}, {true, "1010"}, {true, "0110"}}) {
+    doc.Act([&] { doc.Do.MoveParagraphs(up); });
+    EXPECT_EQ(levels(), expected);
+  }
+}
+
 TEST(ListEditing, AQuestionBringsItsSubQuestionsAlong) {
   for (const bool moved : {true, false}) {
     TUndoneDoc doc;
