@@ -5,6 +5,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
+#include "foundation/text/Tables.h"
 
 namespace {
 
@@ -40,8 +41,9 @@ TNoteLook FindSharedLook(TDocEditing& doc, int place, bool endnote) {
     TPar& par = *doc.Pars[number.Start.Par];
     TNoteLook look{par.Format, par.GetPlainFormat(number.End.Offset), ofStyle.Text};
     look.Par.Set(ppInTable, 0);
-    if (par.GetChar(number.End.Offset) == scTab) look.Separator = scTab;
-    const TCharFormat text = par.GetPlainFormat(number.End.Offset + 1);
+    const std::u16string separator = GetNoteSeparator(par, number);
+    if (!separator.empty()) look.Separator = separator;
+    const TCharFormat text = par.GetPlainFormat(number.End.Offset + std::max(1, static_cast<int>(separator.size())));
     for (const TCharProp prop : {cpFont, cpSize}) look.Text[prop] = text[prop];  // what else it has is emphasis
     look.Mark[cpLanguage] = ofStyle.Mark[cpLanguage];
     if (numbers.size() == 1 || std::ranges::find(looks, look) != looks.end()) return look;
@@ -52,12 +54,19 @@ TNoteLook FindSharedLook(TDocEditing& doc, int place, bool endnote) {
 
 }  // namespace
 
+std::u16string GetNoteSeparator(const TPar& par, const TFragment& number) {
+  constexpr std::u16string_view Signs = u".):-–";
+  const std::u16string text = par.GetText().substr(static_cast<size_t>(number.End.Offset), 2);
+  const size_t blank = !text.empty() && Signs.find(text[0]) != Signs.npos;
+  return blank < text.size() && BlankOrTabChars.Contains(text[blank]) ? text.substr(0, blank + 1) : u"";
+}
+
 TNoteLook FindNoteLook(TDocEditing& doc, int place, bool endnote) {
   if (!FindNumbers(doc, endnote).empty()) return FindSharedLook(doc, place, endnote);
   TNoteLook look = LookOfStyle(doc, endnote);
   const TNoteLook other = FindSharedLook(doc, doc.GetStoryEnd(endnote ? stFootnotes : stEndnotes) + 1, !endnote);
-  if (other.Separator != scTab) return look;
-  look.Separator = scTab;
+  if (!other.Separator.ends_with(scTab)) return look;
+  look.Separator = other.Separator;
   look.Mark[cpVertPos] = other.Mark[cpVertPos];
   for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) look.Par.Set(indent, other.Par[indent]);
   return look;
@@ -66,13 +75,14 @@ TNoteLook FindNoteLook(TDocEditing& doc, int place, bool endnote) {
 void BeginAs(TDocEditing& doc, const TFragment& number, const TNoteLook& look) {
   const TPar& par = *doc.Pars[number.End.Par];
   doc.FormatFont(number, {{cpVertPos, look.Mark[cpVertPos]}});
-  if (look.Separator == scTab) {
+  if (look.Separator.ends_with(scTab)) {
     const TParFormat indents{{ppFirstIndent, look.Par[ppFirstIndent]}, {ppLeftIndent, look.Par[ppLeftIndent]}};
     doc.FormatParagraphs(doc.GetParRange(number.End.Par), indents);
   }
-  const char16_t separator = par.GetChar(number.End.Offset);
-  if (separator == look.Separator || (separator != u' ' && separator != scTab)) return;
-  doc.ReplaceText(MakeCharFragment(number.End.Par, number.End.Offset), std::u16string(1, look.Separator));
+  const std::u16string separator = GetNoteSeparator(par, number);
+  if (separator == look.Separator || separator.empty()) return;
+  const int32_t from = number.End.Offset;
+  doc.ReplaceText(MakeParFragment(number.End.Par, from, from + static_cast<int32_t>(separator.size())), look.Separator);
 }
 
 void FollowNotes(TDocEditing& doc, TDocEditing& content) {
@@ -81,7 +91,7 @@ void FollowNotes(TDocEditing& doc, TDocEditing& content) {
     const TNoteLook look = FindNoteLook(doc, doc.FindNotePlace(doc.GetSelStartPos(), endnote), endnote);
     for (const TFragment& number : FindNumbers(content, endnote)) {
       const TPar& par = *content.Pars[number.End.Par];
-      const bool lacksIndents = par.GetChar(number.End.Offset) == scTab && par.Format[ppFirstIndent] >= 0;
+      const bool lacksIndents = GetNoteSeparator(par, number).ends_with(scTab) && par.Format[ppFirstIndent] >= 0;
       if (hasNotes || lacksIndents) BeginAs(content, number, look);
     }
   }

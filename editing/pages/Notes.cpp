@@ -64,8 +64,9 @@ TFragment LeaveNoteMark(TDocView& doc, const TFragment& range) {
   const int par = range.Start.Par;
   const TField* mark = doc.IsNotePar(par) ? doc.FindMarkOfKind({par, 0}, fkNoteMark) : nullptr;
   if (!mark) return range;
-  TDocPos text = doc.GetFieldRange(*mark).End;
-  if (BlankOrTabChars.Contains(doc.Pars[text.Par]->GetChar(text.Offset))) text.Offset++;
+  const TFragment number = doc.GetFieldRange(*mark);
+  TDocPos text = number.End;
+  text.Offset += static_cast<int32_t>(GetNoteSeparator(*doc.Pars[text.Par], number).size());
   return range.Start < text && text < range.End ? TFragment{text, range.End} : range;
 }
 
@@ -136,11 +137,9 @@ void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std
   AddMark(doc, text, std::u16string(ownMark), font);
   text.AddTag(tkFieldEnd, mark->Handle());
   text.AddWholeFormat(look.Text);
-  if (look.Separator == scTab) {
-    text.AddTag(tkChar, scTab);
-  } else {
-    text.AddText(u" ");
-  }
+  const bool hasTab = look.Separator.ends_with(scTab);
+  text.AddText(look.Separator.substr(0, look.Separator.size() - hasTab));
+  if (hasTab) text.AddTag(tkChar, scTab);
   text.AddTag(tkChar, scParEnd);
   text.AddTag(tkFieldEnd, note->Handle());
   doc.ReplacePars(place, 0, std::move(pars), endnote ? stEndnotes : stFootnotes);

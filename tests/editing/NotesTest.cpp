@@ -81,21 +81,24 @@ TEST(Notes, AreWrittenInTheLanguageOfTheTextAroundThem) {
 }
 
 TEST(Notes, BeginLikeThoseAroundThem) {
-  const std::string note = "{\\footnote\\pard\\plain\\li340\\fi-340\\fs18\\chftn\\tab b}";
-  const std::string centred = "{\\footnote\\pard\\plain\\qc\\fs18{\\super\\chftn} b}";
-  TThesis doc("a" + note + "\\par a" + note + "\\par a" + centred + "\\par a\\par");
-  AddNote(doc, 3, false);
-  EXPECT_EQ(Text(doc, stFootnotes), u"\x10\tb|\x10\tb|\x10 b|\x10\ta|");
-  const int last = doc.GetStoryEnd(stFootnotes);
-  EXPECT_EQ(doc.Pars[last]->Format, doc.Pars[last - 2]->Format);
-  for (const int offset : {1, 3}) EXPECT_EQ(doc.Pars[last]->GetPlainFormat(offset)[cpSize], 18);
-  EXPECT_EQ(doc.Pars[last]->GetPlainFormat(1)[cpVertPos], vpBaseline);
-  doc.Select(last, 0, last, doc.GetParLength(last) - 1);
-  doc.Do.TypeText(u"c");
-  EXPECT_TRUE(Text(doc, stFootnotes).ends_with(u"|\x10\tc|"));
-  doc.Act([&] { doc.Do.ConvertNotes({doc.FindMarkOfKind({last, 1}, fkNote)}); });
-  EXPECT_EQ(Text(doc, stEndnotes), u"\x10\tc|");
-  EXPECT_EQ(doc.Pars[last]->Format[ppFirstIndent], -340);
+  for (const std::string sign : {"", "."}) {
+    const std::string note = "{\\footnote\\pard\\plain\\li340\\fi-340\\fs18\\chftn" + sign + "\\tab b}";
+    const std::string centred = "{\\footnote\\pard\\plain\\qc\\fs18{\\super\\chftn} b}";
+    TThesis doc("a" + note + "\\par a" + note + "\\par a" + centred + "\\par a\\par");
+    const std::u16string begin = u"\x10" + Utf8ToWide(sign) + u"\t";
+    AddNote(doc, 3, false);
+    EXPECT_EQ(Text(doc, stFootnotes), begin + u"b|" + begin + u"b|\x10 b|" + begin + u"a|");
+    const int last = doc.GetStoryEnd(stFootnotes);
+    EXPECT_EQ(doc.Pars[last]->Format, doc.Pars[last - 2]->Format);
+    for (const int offset : {1, 3}) EXPECT_EQ(doc.Pars[last]->GetPlainFormat(offset)[cpSize], 18);
+    EXPECT_EQ(doc.Pars[last]->GetPlainFormat(1)[cpVertPos], vpBaseline);
+    doc.Select(last, 0, last, doc.GetParLength(last) - 1);
+    doc.Do.TypeText(u"c");
+    EXPECT_TRUE(Text(doc, stFootnotes).ends_with(u"|" + begin + u"c|"));
+    doc.Act([&] { doc.Do.ConvertNotes({doc.FindMarkOfKind({last, 1}, fkNote)}); });
+    EXPECT_EQ(Text(doc, stEndnotes), begin + u"c|");
+    EXPECT_EQ(doc.Pars[last]->Format[ppFirstIndent], -340);
+  }
 }
 
 TEST(Notes, BehindOneThatIsATableAreText) {

@@ -496,7 +496,8 @@ TEST(Paste, OfANoteInANoteNothingStays) {
 TEST(Paste, NotesBeginAsThoseOfTheDocument) {
   const std::string raised = R"(a{\super\chftn{\footnote{\super\chftn} n}}\par )";
   const std::string plain = R"(a{\super\chftn{\footnote\pard\plain{\chftn}\tab n}}\par )";
-  for (const auto& [own, other] : {std::pair(raised, plain), {plain, raised}}) {
+  const std::string dotted = R"(a{\super\chftn{\footnote\pard\plain{\chftn}. n}}\par )";
+  for (const auto& [own, other] : {std::pair(raised, plain), {plain, raised}, {raised, dotted}, {dotted, plain}}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1 " + own + own + "}"));
     doc.SetCaretAt(1, 0);
