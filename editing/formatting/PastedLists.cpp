@@ -12,6 +12,7 @@
 #include "editing/formatting/ItemHabits.h"
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/NearLists.h"
+#include "editing/formatting/RowNumbers.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/ValueStep.h"
 
@@ -559,7 +560,11 @@ TPlaceInList TReader::Find(int par) {
   const int level = LevelOf(*doc_.Pars[par]);
   TAutoList* left = comers_.Moved ? comers_.Lists.at(own).Left : nullptr;
   const auto went = went_.find({own, level});
-  TPlaceInList place;
+  TPlaceInList place = FindNumbersOfRows(doc_, par, [&](int other) { return isNew_[Index(other)]; });
+  if (place.List) {
+    went_[{own, level}] = {place, par};
+    return place;
+  }
   if (CountsApart(par)) {
     const auto known = went_.lower_bound({own, 0});
     if (known != went_.end() && known->first.first == own)

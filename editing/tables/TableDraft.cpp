@@ -230,6 +230,11 @@ bool TTableDraft::IsEmpty(const TText& text) const {
   return par.Length() == 1 && !par.Has(pfAnchoredShapes);
 }
 
+bool TTableDraft::ShowsMore(const TText& text) const {
+  const TParRef& first = text.Pars[0];
+  return !IsEmpty(text) || (first.Kind == TParRef::Itself && doc_.Pars[first.Par]->GetList());
+}
+
 bool TTableDraft::HasPictures(int row) {
   for (const TText& text : Row(row).Texts) {
     for (const TParRef& ref : text.Pars) {
@@ -299,7 +304,7 @@ bool TTableDraft::JoinMerges(int first, int count, bool tryOnly) {
     if (origin.Index < 0 || !Cell(origin).VMerged) continue;
     for (int r = first; r < below; r++) {
       const TCellRef at{r, FindInColumn({below, c}, r)};
-      if (at.Index < 0 || (!IsEmpty(Text(at)) && GetText(Text(at)) != GetText(Text(origin)))) return false;
+      if (at.Index < 0 || (ShowsMore(Text(at)) && GetText(Text(at)) != GetText(Text(origin)))) return false;
       if (tryOnly) continue;
       Cell(at).VMerged = true;
       Cell(at).VMergeFirst = false;
@@ -334,11 +339,12 @@ void TTableDraft::JoinMerge(TCellRef beside, int first, int count) {
 }
 
 int TTableDraft::SettleRows(int first, int count, int replaced) {
-  // What continued a merged cell elsewhere continues none here.
+  // What continued a merged cell elsewhere begins one here.
   for (int r = first; r < first + count; r++) {
     for (int c = 0; c < Row(r).CellCount(); c++) {
       const TCellRef above{r - 1, r > first ? FindInColumn({r, c}, r - 1) : -1};
-      if (Cell({r, c}).IsMergeContinuation() && (above.Index < 0 || !Cell(above).VMerged)) Cell({r, c}).VMerged = false;
+      if (Cell({r, c}).IsMergeContinuation() && (above.Index < 0 || !Cell(above).VMerged))
+        Cell({r, c}).VMergeFirst = true;
     }
   }
   for (; !JoinMerges(first, count, true); first++) {

@@ -72,7 +72,8 @@ class TTableDraft {
   void JoinMerge(TCellRef beside, int first, int count);  // beside that cell, whatever they have
   // Those from lower on come first. The table's frame and its header rows stay where they are.
   void ExchangeRows(int first, int lower, int last);
-  bool IsEmpty(const TText& text) const;  // one paragraph, without text or floating shapes
+  bool IsEmpty(const TText& text) const;    // one paragraph, without text or floating shapes
+  bool ShowsMore(const TText& text) const;  // also a number or bullet alone
   bool HaveSameText(TCellRef a, TCellRef b) { return GetText(Text(a)) == GetText(Text(b)); }
   bool HasPictures(int row);
   int FindInColumn(TCellRef at, int row);       // the cell of another row with the same edges; -1 when none

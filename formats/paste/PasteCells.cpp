@@ -243,8 +243,9 @@ void TCellPaster::AddRowsAbove(int table, int row, int count, int like, bool joi
   draft.WriteAsItIs();
 }
 
-// Behind the empty rows from the caret's on, which are filled first, or above the caret's row, and like it. They begin
-// at the caret's cell if there is room for the copied ones behind it, else with the row.
+// Behind the empty rows from the caret's on, which are filled first, or above the caret's row, and like it; at its end,
+// below it. They begin at the caret's cell if there is room for the copied ones behind it, else with the row. Merged
+// cells there have another text, and stay whole.
 void TCellPaster::AddRowsToFill(int inTheWay) {
   const TTable::TCell caret = doc_.GetTable(doc_.Caret.Par).CellAt(doc_.Caret.Par);
   const int table = doc_.GetTable(doc_.Caret.Par).First;
@@ -254,11 +255,19 @@ void TCellPaster::AddRowsToFill(int inTheWay) {
     AddRowsAbove(table, inTheWay, copied.Rows - (inTheWay - caret.Row), inTheWay - 1);
     return PlaceCaret(doc_, {par, 0});
   }
-  const std::vector<TTableCell>& cells = doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].Row->Cells;
-  const int start = caret.Index + copied.Columns <= std::ssize(cells) ? caret.Index : 0;
-  const auto filled = cells | std::views::drop(start) | std::views::take(copied.Columns);
-  AddRowsAbove(table, caret.Row, copied.Rows, caret.Row, std::ranges::none_of(filled, &TTableCell::VMerged));
-  PlaceCaret(doc_, {doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
+  const std::vector<TTable::TRow> rows = doc_.GetTable(table).Rows;
+  const auto cellsOf = [&](int row) -> const std::vector<TTableCell>& {
+    return rows[static_cast<size_t>(row)].Row->Cells;
+  };
+  const int start = caret.Index + copied.Columns <= std::ssize(cellsOf(caret.Row)) ? caret.Index : 0;
+  const auto isAmong = [&](int row, auto is) {
+    return std::ranges::any_of(cellsOf(row) | std::views::drop(start) | std::views::take(copied.Columns), is);
+  };
+  int row = caret.Row + doc_.IsRowEnd(doc_.Caret.Par);
+  while (row < std::ssize(rows) && isAmong(row, &TTableCell::IsMergeContinuation)) row++;
+  const int like = row > caret.Row ? row - 1 : row;
+  AddRowsAbove(table, row, copied.Rows, like, !isAmong(like, &TTableCell::VMerged));
+  PlaceCaret(doc_, {doc_.GetTable(table).Rows[static_cast<size_t>(row)].First + start, 0});
 }
 
 void TCellPaster::PasteAsLines() {
@@ -289,6 +298,9 @@ void TCellPaster::PasteAtCell(TPasteMode mode) {
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   if (!content_.IsWholeTable()) {
     mode = pmCellContent;
+  } else if (mode == pmPaste && content_.Filling && doc_.IsRowEnd(par)) {
+    inTheWay = doc_.GetTable(par).CellAt(par).Row;
+    mode = pmCells;
   } else if (mode == pmPaste && content_.Filling && IsBoxFor(doc_, CopiedGrid(content_))) {
     return PasteAsLines();
   } else if (mode == pmPaste && content_.Filling && (inTheWay = FindRowInTheWay(doc_, par, content_))) {

@@ -195,7 +195,8 @@ bool ReadFormattedText(TDocFiles& doc, TPastedContent& content) {
   if (data.Cells == ccNone && static_cast<uint32_t>(text.TableSelection) <= ccTable)
     data.Cells = TCopiedCells(text.TableSelection);
   if (data.Cells == ccNone && !data.Own && data.Prepared == piNone && data.Source != TPasteData::File) {
-    const bool takesFonts = content.Place->InCell && content.IsWholeTable() && TakeFontOfTable(doc, text);
+    const bool comesToCells = content.Place->InCell || doc.IsRowEnd(doc.Caret.Par);
+    const bool takesFonts = comesToCells && content.IsWholeTable() && TakeFontOfTable(doc, text);
     content.Filling = {takesFonts, text.GetCommonCharFormat(text.GetDocumentRange())};
   }
   // These are read once, whatever questions that takes.

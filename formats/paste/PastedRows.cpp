@@ -92,10 +92,18 @@ std::vector<bool> FindNameless(TTableDraft& draft, int first, const TJoiningRows
   return nameless;
 }
 
+// The first row of those that were there, if it says more than a name.
+int FindHeading(TTableDraft& draft, int first, const TJoiningRows& rows) {
+  const int row = first == 0 ? rows.Count : 0;
+  const int texts = static_cast<int>(
+      std::ranges::count_if(draft.Row(row).Texts, [&](const auto& text) { return !draft.IsEmpty(text); }));
+  return texts > 1 ? row : -1;
+}
+
 // Among groups, a name beside a single row stands for one, too. The heading doesn't.
-bool NamesGroup(TTableDraft& draft, TCellRef at) {
+bool NamesGroup(TTableDraft& draft, TCellRef at, int heading) {
   if (draft.Cell(at).VMerged) return true;
-  return at.Row > 0 && !draft.IsEmpty(draft.Text(at)) &&
+  return at.Row != heading && !draft.IsEmpty(draft.Text(at)) &&
          std::ranges::any_of(std::views::iota(1, draft.RowCount()), [&](int row) {
            const int index = draft.FindInColumn(at, row);
            return index >= 0 && draft.Cell({row, index}).VMergeFirst;
@@ -111,6 +119,7 @@ void JoinGroups(TTableDraft& draft, int first, const TJoiningRows& rows, const s
   const auto outlasts = [&](TCellRef replaced) {
     return std::ranges::count(draft.GetSpan(replaced), below + rows.Replaced, &TCellRef::Row) > 0;
   };
+  const int heading = FindHeading(draft, first, rows);
   for (int c = 0; c < draft.Row(first).CellCount(); c++) {
     const TCellRef top{first, c};
     const bool isNameless = nameless[static_cast<size_t>(c)];
@@ -120,7 +129,7 @@ void JoinGroups(TTableDraft& draft, int first, const TJoiningRows& rows, const s
     if (there.Index < 0 || own.Index < 0 || draft.Cell(top).IsMergeContinuation()) continue;
     if (!isNameless && !draft.HaveSameText(own, there)) continue;
     const bool joins = rows.Replaced > 0 ? outlasts(there)
-                       : isNameless      ? areBack || NamesGroup(draft, there)
+                       : isNameless      ? areBack || NamesGroup(draft, there, heading)
                                          : areBack && draft.Cell(own).VMerged;
     if (joins) draft.JoinMerge(there, own.Row, below - own.Row);
   }

@@ -123,6 +123,8 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Plain, "r0 r1", Plain, "e2", "p|q|r/s|t|u/v|w|x/p|q|r/s|t|u"},
       {Plain, "r0 r1 r2", Groups, "e4", "A|a|1/^|b|2/^|c|3/B|d|4/^|e|5/p|q|r/s|t|u/v|w|x"},
       {Groups, "r1", Groups, "e2", "A|a|1/^|b|2/^|c|3/^|b|2/B|d|4/^|e|5"},
+      // A heading is no name of a group.
+      {Groups, "r1", "T|U|V/A|a|1/^|b|2", "01", "|b|2/T|U|V/A|a|1/^|b|2"},
       // A column below a title comes in beside others, under theirs.
       {Hours, "11 21 31", Hours, "12", "Soin|Matin:3|Soir:2/^|7|7|9|18|20/a|1|1|2|3|4/b|5|5|6|7|8"},
       {Hours, "12 22 32", Hours, "33", "Soin|Matin:2|Soir:3/^|7|9|9|18|20/a|1|2|2|3|4/b|5|6|6|7|8"},
@@ -225,5 +227,59 @@ TEST(Paste, CellsThatMoveInTheirTableStayWhatTheyWere) {
     Choose(doc, cells);
     Outcome(doc, [&] { CopySelectionTo(doc, target, true); });
     EXPECT_EQ(SketchTable(doc), result);
+  }
+}
+
+TEST(Paste, RowsWithATextOfTheirOwnGoPastMergedCells) {
+  const auto paste = [](const TPasteData& data) {
+    TDoc doc;
+    BuildTable(doc, Groups);
+    Choose(doc, "11");
+    Outcome(doc, [&] { Paste(doc, data); });
+    return SketchTable(doc);
+  };
+  EXPECT_EQ(paste(TPasteData::FromText(u"x\ty\tz\n")), "A|a|1/^|b|2/^|c|3/x|y|z/B|d|4/^|e|5");
+  TDoc source;  // a number is one, too
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}\trowd\cellx1000\cellx2000\cellx3000)"
+      R"(\intbl\ls1\cell\pard\intbl y\cell z\cell\row\pard\intbl\cell\cell\cell\row\pard end\par})"));
+  Choose(source, "r0");
+  EXPECT_EQ(paste(CopySelection(source)), "A|a|1/^|b|2/^|c|3/|y|z/B|d|4/^|e|5");
+}
+
+// Two tables whose rows are numbered, with a list for each or one for both.
+TEST(Paste, NumbersOfRowsCountWithThoseOfTheirTable) {
+  const auto table = [](int list, const std::string& texts) {
+    std::string rtf;
+    for (const char text : texts)
+      rtf += "\\trowd\\cellx900\\cellx1800\\pard\\intbl\\ls" + std::to_string(list) + " \\cell\\pard\\intbl " + text +
+             "\\cell\\row";
+    return rtf + "\\pard t\\par ";
+  };
+  const std::string numbers = R"({\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}})";
+  const std::string head = R"({\rtf1{\*\listtable{\list)" + numbers + R"(\listid1}{\list)" + numbers +
+                           R"(\listid2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})";
+  const struct {
+    int SecondList, Row, Place;  // paragraphs: where the row begins, and where it goes
+    bool Moves;
+    const char* Result;
+  } cases[] = {{2, 7, 6, true, "1.a2.b3.c1.d"},  // on the line below the first table
+               {2, 0, 10, true, "1.b1.c2.a3.d"},
+               {1, 0, 7, false, "1.a2.b3.a4.c5.d"}};
+  for (const auto& [second, row, place, moves, result] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(head + table(1, "ab") + table(second, "cd") + "}"));
+    doc.Select(doc.GetRowRange(row));
+    Outcome(doc, [&] { CopySelectionTo(doc, {place, 0}, moves); });
+    doc.RenumberLists();
+    std::u16string seen;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      if (doc.IsRowEnd(par) || !doc.IsInTable(par)) continue;
+      const std::u16string text =
+          doc.Pars[par]->GetList() ? doc.Pars[par]->NumberPar->GetText() : doc.Pars[par]->GetText();
+      seen += text.substr(0, text.size() - 1);
+    }
+    EXPECT_EQ(WideToUtf8(seen), result);
   }
 }

@@ -98,15 +98,17 @@ TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
   const auto page = [](const std::string& table) {
     return TPasteData{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table>" + table + "</table>"};
   };
-  const std::pair<TPasteData, const char*> cases[] = {
-      {page("<tr><td>x<td>y<td>z<tr><td>u<td>v<td>w"), "a|b|c|/x|y|z|/u|v|w|/d|e|f|/g|h|i|/end¶"},
-      {TPasteData::FromText(u"x\ty\tz\r\nu\tv\tw\r\n"), "a|b|c|/x|y|z|/u|v|w|/d|e|f|/g|h|i|/end¶"},
-      {page("<tr><td>x<td>y"), "a|b|c|/|x|y|/d|e|f|/g|h|i|/end¶"},
-      {page("<tr><td>x"), "a|b|c|/d|x e|f|/g|h|i|/end¶"}};
-  for (const auto& [data, expected] : cases) {
+  const std::tuple<TPasteData, int, const char*> cases[] = {
+      {page("<tr><td>x<td>y<td>z<tr><td>u<td>v<td>w"), 5, "a|b|c|/x|y|z|/u|v|w|/d|e|f|/g|h|i|/end¶"},
+      {TPasteData::FromText(u"x\ty\tz\r\nu\tv\tw\r\n"), 5, "a|b|c|/x|y|z|/u|v|w|/d|e|f|/g|h|i|/end¶"},
+      {page("<tr><td>x<td>y"), 5, "a|b|c|/|x|y|/d|e|f|/g|h|i|/end¶"},
+      {page("<tr><td>x"), 5, "a|b|c|/d|x e|f|/g|h|i|/end¶"},
+      {page("<tr><td>x<td>y<td>z"), 7, "a|b|c|/d|e|f|/x|y|z|/g|h|i|/end¶"},  // behind a row
+      {TPasteData::FromText(u"x\ty\r\nu\tv\r\n"), 11, "a|b|c|/d|e|f|/g|h|i|/x|y||/u|v||/end¶"}};
+  for (const auto& [data, caret, expected] : cases) {
     TDoc doc;
     Build(doc, Letters);
-    doc.Caret = {5, 0};
+    doc.Caret = {caret, 0};
     EXPECT_EQ(Outcome(doc, [&] { Paste(doc, data); }), expected);
     for (const TTableRow* row : doc.GetTableRows(0)) EXPECT_EQ(row->CellRight(2), 420);
   }
