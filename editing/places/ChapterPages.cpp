@@ -391,6 +391,28 @@ bool IsFollowedBy(const TDocEditing& doc, TDocPos pos, int par) {
 
 }  // namespace
 
+TChapterBehind::TChapterBehind(TDocEditing& doc, const TFragment& going) : doc_(doc) {
+  const auto& [start, end] = going;
+  const int32_t level = doc.Pars[start.Par]->Format[ppOutlineLevel];
+  if (level == BodyText || start.Offset > 0 || doc.GetStory(start.Par) != stMainText) return;
+  const std::vector<THeading> chapters = ListChapters(doc);
+  const auto next =
+      std::ranges::find_if(chapters, [&](const THeading& one) { return one.Par >= end.Par + (end.Offset > 0); });
+  if (next == chapters.end() || next->Level > level || !IsFollowedBy(doc, end, next->Par)) return;
+  if (next->Level == level && FindSectionInFront(doc, next->Par)) return;  // perhaps it begins a page only for that
+  count_ = static_cast<size_t>(chapters.end() - next);
+  least_ = CountBreaksBefore(doc, next->Par);
+  most_ = std::max(least_, CountBreaksBefore(doc, start.Par));
+}
+
+void TChapterBehind::Begin() const {
+  const std::vector<THeading> chapters = ListChapters(doc_);
+  if (count_ == 0 || chapters.size() < count_) return;
+  const int par = chapters[chapters.size() - count_].Par;
+  const bool beginsText = IsFollowedBy(doc_, {0, 0}, par);
+  SetBreaksBefore(doc_, par, beginsText ? 0 : std::clamp(CountBreaksBefore(doc_, par), least_, most_));
+}
+
 TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int level) : doc_(doc), level_(level) {
   const std::vector<THeading> chapters = ListChapters(doc);
   const auto isInFront = [&](const THeading& one) {
@@ -412,11 +434,18 @@ TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int l
     const TSection& section = *doc.GetSection(one.Par);
     return one.Par == section.FirstPar && FindTextBeforeSheet(doc, section);
   };
-  if (behind_ > 0) breaksBehind_ = std::max(1, CountBreaksBefore(doc, next));
   beginsSection_ = behind_ > 0 && FindSectionInFront(doc, next);
-  // Behind a sheet a chapter has to begin a page: one says nothing of the others.
-  beginPages_ = !others.empty() && (others.size() > 1 || !isBehindSheet(others[0])) &&
-                std::ranges::all_of(others, [&](const THeading& one) { return BeginsPage(doc, one.Par); });
+  // Behind a sheet a chapter has to begin a page: one says nothing of the others. Nor does a section with other pages,
+  // where some begin none.
+  const bool allBegin = !others.empty() && (others.size() > 1 || !isBehindSheet(others[0]));
+  int pages = 0, none = 0;
+  for (const THeading& one : others) {
+    none += !BeginsPage(doc, one.Par);
+    pages += BeginsPage(doc, one.Par) && !isBehindSheet(one) && FindBeginning(doc, one.Par).IsKnown;
+  }
+  beginPages_ = none == 0 ? allBegin : pages > none;
+  const bool ranOn = none > 0 && next > first->Par;
+  if (behind_ > 0) breaksBehind_ = std::max(ranOn ? 0 : 1, CountBreaksBefore(doc, next));
   inFormat_ = beginPages_ && AllBeginPagesByFormat(doc, chapters, static_cast<size_t>(first - chapters.begin()));
 }
 

@@ -69,8 +69,21 @@ class TChapterPages {
   int parsBehind_ = -1, breaksBehind_ = 0;
 };
 
-// Chapters are about to come into the text, perhaps in the place of others. Where all of their level begin pages but
-// the first one, they do so, too, and so does the one behind them, with which the text may have begun.
+// Whole chapters are about to go elsewhere. The one behind them goes on beginning a page, but not the text with one;
+// and of the breaks on both sides of them no empty page is left.
+class TChapterBehind {
+ public:
+  TChapterBehind(TDocEditing& doc, const TFragment& going);
+  void Begin() const;
+
+ private:
+  TDocEditing& doc_;
+  size_t count_ = 0;          // of chapters from there on
+  int least_ = 0, most_ = 0;  // breaks in front of it
+};
+
+// Chapters are about to come into the text, perhaps in the place of others. Where most of their level begin pages, not
+// counting the first one, they do so, too, and so does the one behind them with which the text began.
 class TChaptersAround {
  public:
   TChaptersAround(TDocEditing& doc, const TFragment& place, int level);

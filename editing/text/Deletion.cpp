@@ -15,6 +15,7 @@
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
@@ -255,6 +256,8 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     }
   }
   fragments.Normalize();
+  std::optional<TChapterBehind> next;
+  if (flags & dfMoved && fragments.Count() == 1) next.emplace(*this, fragments[0]);
   bool deleted = false;
   std::vector<int> tableSeams;
   const auto remove = [&](size_t, TFragment range) {
@@ -283,6 +286,7 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     done = GetTableRange(par).Start.Par;
     NormalizeTable(par);
   }
+  if (deleted && next) next->Begin();
   if (deleted) DeleteOrphanedNotes();
   if (flags & dfWholeStory) ResetEmptiedArea(*this);
   if (deleted || flags & dfWholeStory) GetPostActions().Selection.Reset();

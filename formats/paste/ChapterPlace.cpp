@@ -83,6 +83,19 @@ bool StandsHere(TDocFiles& doc, const TDoc& content) {
 
 }  // namespace
 
+const TSection& FindMainPart(const TDocFiles& doc, const TSection& chapter) {
+  const auto length = [](const TSection& section) { return section.LastPar - section.FirstPar; };
+  const TSection* main = &chapter;
+  for (auto i = static_cast<size_t>(chapter.Index); i + 1 < doc.Sections.size(); i++) {
+    const TSection& next = *doc.Sections[i + 1];
+    if (doc.Sections[i]->Format.BreakKind != sbContinuous || next.FirstPar > next.LastPar) break;
+    const int end = next.LastPar - (doc.GetParLength(next.LastPar) == 1);  // where a chapter was replaced
+    if (GetHighestLevel(doc, next.FirstPar, end) < BodyText) break;
+    if (length(next) >= length(*main)) main = &next;
+  }
+  return *main;
+}
+
 std::optional<int> FindNextSection(TDocFiles& doc) {
   const int par = doc.Caret.Par, last = doc.GetSection(par)->LastPar;
   int next = par + 1;
@@ -105,7 +118,7 @@ bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
 }
 
 std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, const TDoc& content) {
-  if (!doc.HasSingleSelection() || content.Sections.front()->HeaderFooters == TDocEditing::THeaderFooters()) return {};
+  if (!doc.HasSingleSelection()) return {};
   const TFragment range = WithEndOfWholeSection(doc, doc.Selection[0]);
   const auto& [start, end] = range;
   const int level = content.Pars[0]->Format[ppOutlineLevel], last = doc.GetStoryEnd(stMainText);
@@ -113,7 +126,10 @@ std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, const TDoc& cont
   const bool isChapter = level < BodyText && doc.Pars[start.Par]->Format[ppOutlineLevel] == level;
   const bool endsText = end >= TDocPos{last, doc.GetParLength(last) - 1};
   const int next = end.Par + (end.Offset > 0);
-  if (!isChapter || start != TDocPos{section.FirstPar, 0} || !HasHeadersOfItsOwn(doc, section)) return {};
+  const bool bringsHeader = content.Sections.front()->HeaderFooters != TDocEditing::THeaderFooters();
+  const bool becomesSection =
+      (bringsHeader && HasHeadersOfItsOwn(doc, section)) || FindMainPart(doc, section).FirstPar > section.LastPar;
+  if (!isChapter || start != TDocPos{section.FirstPar, 0} || !becomesSection) return {};
   if (!endsText && (next > last || doc.GetSection(next)->FirstPar != next)) return {};
   const TBreakKind beginning = FindSectionBeginning(doc, section);
   if (endsText) LeaveLastSections(doc, start.Par);

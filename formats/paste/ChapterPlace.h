@@ -34,6 +34,9 @@ void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section);
 // Text with a sheet behind it comes to the end of a section: nothing of that is left behind the sheet.
 void GoOnAtEnd(TDocFiles& doc);
 
-// A whole chapter with a header of its own takes the place of another that had one: its section goes, too. Says how
-// that began.
+// The longest of the sections in which a chapter goes on on its pages: its title may stand above columns.
+const TSection& FindMainPart(const TDocFiles& doc, const TSection& chapter);
+
+// A whole chapter with a header of its own takes the place of another that had one, or any chapter that of one with its
+// title above columns: its sections go, too. Says how that began.
 std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, const TDoc& content);

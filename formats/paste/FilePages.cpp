@@ -30,8 +30,8 @@
 namespace {
 
 // Files come one behind the other, perhaps with a new line between them. None is a part of the one before: they stand
-// on the pages in front of the first.
-const TSection& FindOwnPages(TDocFiles& doc, int par, bool behindOther) {
+// on the pages in front of the first. But mere lines stay with the text that follows, as those before them did.
+const TSection& FindOwnPages(TDocFiles& doc, int par, bool behindOther, bool areLines) {
   const TOperation *last = nullptr, *firstFile = nullptr;
   for (int i = doc.UndoIndex; i >= 0; i--) {
     const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
@@ -49,6 +49,9 @@ const TSection& FindOwnPages(TDocFiles& doc, int par, bool behindOther) {
   if (pagesOf(last->CaretAfter.Par) != here) return *here;  // the user has gone elsewhere
   const TDocPos& start = firstFile->CaretBefore;
   if (start == TDocPos{0, 0}) return *pagesOf(par + 1);  // the document itself stands behind them
+  const int end = doc.GetSection(par)->LastPar;
+  const bool isAmongText = pagesOf(start.Par) == here && doc.Caret < TDocPos{end, doc.GetParLength(end) - 1};
+  if (areLines && isAmongText) return *here;  // so are the files before it
   return *pagesOf(start.Par - (start.Offset == 0));
 }
 
@@ -238,25 +241,38 @@ void TakeColumnsOf(TSection& section, const TSection& other) {
   section.Format.BreakKind = kind;
 }
 
-// The longest of the sections in which a chapter goes on on its pages: its title may stand above columns.
-const TSection& FindMainPart(const TDocFiles& doc, const TSection& chapter) {
-  const auto length = [](const TSection& section) { return section.LastPar - section.FirstPar; };
-  const TSection* main = &chapter;
-  for (auto i = static_cast<size_t>(chapter.Index); i + 1 < doc.Sections.size(); i++) {
-    const TSection& next = *doc.Sections[i + 1];
-    if (doc.Sections[i]->Format.BreakKind != sbContinuous || next.FirstPar > next.LastPar) break;
-    if (GetHighestLevel(doc, next.FirstPar, next.LastPar) < BodyText) break;
-    if (length(next) > length(*main)) main = &next;
-  }
-  return *main;
-}
-
 // Text takes the columns of the place, unless they were made for a part of it.
 void TakeColumns(TDoc& content, const TComing& coming, const TSection& here) {
   if (coming.KeepsColumns || coming.ForNotes) return;
   for (const auto& section : content.Sections) {
     if (!coming.Brings(*section)) TakeColumnsOf(*section, here);
   }
+}
+
+// Chapters have their titles above columns here, perhaps with other lines: so has the one that comes.
+void RaiseTitle(TDocFiles& doc, TDoc& content, const TSection& model) {
+  const int32_t level = content.Pars[0]->Format[ppOutlineLevel];
+  const TSection &chapter = FindChapterBeginning(doc, model.FirstPar, level), &main = FindMainPart(doc, chapter);
+  if (main.FirstPar != chapter.LastPar + 1 || main.Format.ColumnCount == chapter.Format.ColumnCount) return;
+  const bool isOne = content.Sections.size() == size_t{1} + EndsWithBreak(content) &&
+                     CountChapters(content, *content.Sections.front(), level) == 1;
+  if (!isOne || doc.Pars[chapter.FirstPar]->Format[ppOutlineLevel] != level) return;
+  const auto styleOf = [](const TDocModel& text, int par) {
+    const TStyle* style = text.Pars[par]->GetStyle();
+    return style ? style->StoredName : std::u16string();
+  };
+  const auto isAbove = [&](int par) {
+    const int like = chapter.FirstPar + par;
+    return like <= chapter.LastPar && styleOf(content, par) == styleOf(doc, like) &&
+           styleOf(doc, like) != styleOf(doc, main.FirstPar);
+  };
+  int text = 1;
+  const int end = content.GetStoryEnd(stMainText);
+  while (text < end && isAbove(text)) text++;
+  if (text > end) return;
+  BeginSection(content, sbContinuous, {text, 0});
+  content.UpdateSectionRanges();
+  TakeColumnsOf(*content.Sections.front(), chapter);
 }
 
 // Text takes the pages of the place; in front, also how they begin there.
@@ -504,6 +520,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   const TPlace place = FindPlace(doc, true);
   TSection &here = *place.Here, &first = *content.Sections.front();
   TakeColumns(content, coming, coming.Model ? FindMainPart(doc, *coming.Model) : here);
+  if (coming.Model) RaiseTitle(doc, content, *coming.Model);
   const bool inNotes = doc.StateFlags[sfClipNotesDoc];
   TBreakKind beginning = FindSectionBeginning(doc, here);
   if (beginning == sbContinuous) beginning = sbNextPage;
@@ -598,9 +615,11 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
   const TSection& shownPages = isLikeBefore ? *doc.GetPageSetupSection(*model.Section) : here;
-  const TSection& ownPages = isFile && !isBetween
-                                 ? FindOwnPages(doc, isLikeBefore ? model.Section->LastPar : place, origin.BehindOther)
-                                 : shownPages;
+  const bool areLines = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText)) == BodyText &&
+                        !HasHeaders(content, false) && !HasHeaders(content, true);
+  const int pagesAt = isLikeBefore ? model.Section->LastPar : place;
+  const TSection& ownPages =
+      isFile && !isBetween ? FindOwnPages(doc, pagesAt, origin.BehindOther, areLines) : shownPages;
   if (isFile) ForgetEmptyHeaders(content, shownPages.PageSetup);
   if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
     TakeOwnPages(content, ownPages);

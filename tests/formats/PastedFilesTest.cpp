@@ -676,11 +676,11 @@ TEST(Paste, ALetterThatWasPastedKeepsItsPagesOnTheMap) {
   const TPasteData copy = CopySelection(letter);
   doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
   Paste(doc, copy);
-  EXPECT_EQ(pages(), "A1A D2B B1B C1C ");
+  EXPECT_EQ(pages(), "A1A D1B B1B C1C ");
   move(1, -1);
-  EXPECT_EQ(pages(), "A1A B1B C1C D2B ");
+  EXPECT_EQ(pages(), "A1A B1B C1C D1B ");
   move(3, 1);
-  EXPECT_EQ(pages(), "A1A D2B B1B C1C ");
+  EXPECT_EQ(pages(), "A1A D1B B1B C1C ");
 }
 
 TEST(Paste, WordsOfAHeadingJoinTheOneThatBeginsASection) {

@@ -1,0 +1,45 @@
+// Letters of a dictionary: chapters that each begin a page, perhaps with their title above columns.
+#include "formats/paste/Copy.h"
+#include "foundation/files/Files.h"
+#include "tests/formats/PasteOutlines.h"
+
+// "J" was parted from "I" by a title that was typed. "*" begins a page.
+TEST(Letters, BeginPagesElsewhereAsMostOfThemDo) {
+  const std::tuple<int, const char*> moves[] = {
+      {3, "A¶*¶I¶*¶K¶*¶J¶*¶L¶"}, {2, "A¶*¶J¶*¶K¶*¶I¶*¶L¶"}, {0, "I¶J¶*¶K¶*¶A¶*¶L¶"}};
+  for (const auto& [letter, after] : moves) {
+    TDoc doc;
+    std::string text = R"({\rtf1)";
+    for (const std::string title : {"A", "*", "I", "J", "*", "K", "*", "L"})
+      text += title == "*" ? R"(\pard\page\par)" : R"(\pard\outlinelevel0 )" + title + R"(\par)";
+    ASSERT_TRUE(doc.LoadBytes(text + "}"));
+    doc.Select(doc.GetParRange(letter));
+    CopySelectionTo(doc, {7, 0}, true);
+    EXPECT_EQ(Outline(doc), after);
+  }
+}
+
+TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
+  const auto file = [](const char* name, const std::string& text) {
+    const std::u16string path = Utf8ToWide(testing::TempDir() + name);
+    SaveFileBytes(path, R"({\rtf1)" + text + "}");
+    return TPasteData{.Source = TPasteData::File, .Text = path};
+  };
+  const TPasteData letter = file("lettre.rtf", R"(\outlinelevel0 B\par\pard b\par)");
+  const TPasteData line = file("ligne.rtf", R"(x\par)"), other = file("autre.rtf", R"(y\par)");
+  const auto outcome = [](const std::vector<TPasteData>& files) {
+    TDoc doc;
+    std::string text = R"({\rtf1)";
+    for (const std::string name : {"A", "C"})
+      text += (name == "A" ? "" : R"(\sect)") + (R"(\sectd{\header )" + name) + R"(\par}\pard\outlinelevel0 )" + name +
+              R"(\sect\sectd\sbknone\cols2\pard )" + (name == "A" ? "a" : "c");
+    EXPECT_TRUE(doc.LoadBytes(text + R"(\par})"));
+    doc.SetCaretAt(2, 0);
+    for (const TPasteData& each : files) EXPECT_TRUE(Paste(doc, each));
+    std::string columns;
+    for (const auto& section : doc.Sections) columns += std::to_string(section->Format.ColumnCount);
+    return Outline(doc) + " " + columns;
+  };
+  EXPECT_EQ(outcome({letter}), "A§a§B§b§C§c¶ 121212");
+  EXPECT_EQ(outcome({line, other}), "A§a§x¶y¶C§c¶ 1212");
+}
