@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "editing/formatting/StyleLook.h"
 #include "formats/paste/Adoption.h"
 #include "foundation/text/Text.h"
@@ -64,24 +65,25 @@ void CallBodyText(TDoc& content, const TStyle& model) {
   Exchange(content, normal, body, false);
 }
 
-void TakeStyleOfText(const TDocFiles& doc, TDoc& content, bool isPart) {
+void TakeStyleOfText(const TDocFiles& doc, TDoc& content, std::optional<bool> choseNormal) {
   const int here = doc.Styles.FindStyle(TextStyle), there = content.Styles.FindStyle(TextStyle);
   if (here < 0 && there >= 0) {
     TStyleChange change(content.Styles);
     change.Styles.DeleteStyle(there);
     content.ModifyStyles(std::move(change));
-  } else if (here >= 0 && (there < 0 || (!isPart && !HasBodyText(content))) && FindTextStyle(doc) == here) {
+  } else if (here >= 0 && !HasBodyText(content) && FindTextStyle(doc) == here &&
+             !choseNormal.value_or(CountLetters(doc, FindNormal(doc)) > 0)) {
     CallBodyText(content, *doc.Styles[here]);
   }
 }
 
-void TakeStyleOfItems(const TDocFiles& doc, TDoc& content) {
+void TakeStyleOfItems(const TDocFiles& doc, TDoc& content, bool isCollected) {
   const int here = doc.Styles.FindStyle(ItemStyle), there = content.Styles.FindStyle(ItemStyle);
   if ((here < 0) == (there < 0)) return;
   const TStyle& text = *doc.Styles[FindTextStyle(doc)];
   const int64_t inText = CountLetters(doc, text.ParFormat[ppStyle], true);
   if (here < 0 && inText > 0) Exchange(content, there, AddStyle(content, text), true);
-  if (here >= 0 && CountLetters(doc, here, true) > inText)
+  if (here >= 0 && CountLetters(doc, here, true) > inText && (!isCollected || inText == 0))
     Exchange(content, content.Styles.FindStyle(text.StoredName), AddStyle(content, *doc.Styles[here]), true);
 }
 
@@ -93,8 +95,13 @@ bool IsOfOrdinaryText(const TStyle& style) {
 
 bool HasBodyText(const TDocFiles& doc) { return CountLetters(doc, doc.Styles.FindStyle(TextStyle)) > 0; }
 
-void TakeOrdinaryStyles(TDocFiles& doc, TDoc& content, bool isPart) {
-  if (ReplacesAll(doc)) return;
-  TakeStyleOfText(doc, content, isPart);
-  TakeStyleOfItems(doc, content);
+void TakeOrdinaryStyles(TDocFiles& doc, TDoc& content, std::optional<bool> choseNormal, bool isCollected) {
+  if (ReplacesAll(doc) || doc.StateFlags[sfClipNotesDoc]) return;
+  if (isCollected) {
+    choseNormal.reset();
+  } else if (!choseNormal && content.Styles.FindStyle(TextStyle) < 0) {
+    choseNormal = false;
+  }
+  TakeStyleOfText(doc, content, choseNormal);
+  TakeStyleOfItems(doc, content, isCollected);
 }

@@ -290,8 +290,8 @@ TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool ta
     if (isOrdinary || data.Source == TPasteData::File)
       SayLetters(content->Styles, FindLettersByHand(*content, isOrdinary));
     LeaveNote(doc, *content, place.InNote);
-    const bool isPart = FindOrigin(data) == poHere && !label.IsNormal;
-    if (isText && data.Source != TPasteData::Html) TakeOrdinaryStyles(doc, *content, isPart);
+    const auto choseNormal = FindOrigin(data) == poHere ? std::optional(!label.IsNormal) : std::nullopt;
+    if (isText && data.Source != TPasteData::Html) TakeOrdinaryStyles(doc, *content, choseNormal, Data.IsCollected);
     FollowStyles(doc, *content, data.OneOfSeveral, isText ? nullptr : doc.Pars[par]);
     if (!ReplacesAll(doc)) FollowNotes(doc, *content);
   }

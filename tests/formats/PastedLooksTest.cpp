@@ -342,6 +342,16 @@ TEST(Paste, OrdinaryTextTakesTheStyleOfThatHereWhicheverNameItHadWhereItComesFro
   }
 }
 
+TEST(Paste, TextOfUnknownOriginStaysInNormalWhereADocumentHasBothStyles) {
+  const std::string sheet = R"({\rtf1{\stylesheet{Normal;}{\s2\sbasedon0 Body Text;}})";
+  for (const auto& [address, expected] : {std::pair{"an address\\par", u"Normal"}, {"", u"Body Text"}}) {
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(sheet + R"(\s2 the text of a letter\par\pard )" + address + "}"));
+    ASSERT_TRUE(Paste(target, {.Data = sheet + R"( x\par y\par})"}));
+    EXPECT_EQ(target.Pars[0]->GetStyle()->StoredName, expected);
+  }
+}
+
 TEST(Paste, ANewLevelOfHeadingsIsLikeTheOneAboveItAsItWasThere) {
   const auto load = [](TDoc& doc, const std::string& first, const std::string& second) {
     return doc.LoadBytes(
