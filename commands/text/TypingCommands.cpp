@@ -183,7 +183,9 @@ std::optional<TFragment> FindBreakBeside(TDoc& doc, bool forward) {
   const TPar& par = *doc.Pars[pos.Par];
   const char16_t code = pos.Offset < 0 ? char16_t{} : par.GetChar(pos.Offset);
   if (code != scPageBreak && code != scColumnBreak) return {};
-  const bool alone = par.Length() == 2 && par.EndsWithMark(scParEnd) && pos.Par < story.End.Par;
+  const bool writesBehind =
+      !forward && pos.Par == doc.Caret.Par && code == scColumnBreak;  // on the column's first line
+  const bool alone = par.Length() == 2 && par.EndsWithMark(scParEnd) && pos.Par < story.End.Par && !writesBehind;
   return alone && !doc.IsInTable(pos.Par + 1) ? MakeFragment(pos.Par, 0, pos.Par + 1, 0)
                                               : MakeCharFragment(pos.Par, pos.Offset);
 }

@@ -126,6 +126,15 @@ TEST_F(CommandTest, ABreakGoesFromBothSidesWhereverItStands) {
   }
 }
 
+TEST_F(CommandTest, AColumnBreakOnAnEmptyLineIsTakenBack) {
+  TDocBuilder(Doc).Par(u"un").Par().Par(u"deux");
+  Open();
+  Doc.SetCaretAt(1, 0);
+  ExecuteCommand(cmInsertColumnBreak);
+  ExecuteCommand(cmDeleteBackward);
+  EXPECT_EQ(Text(0) + u"|" + Text(1) + u"|" + Text(2), u"un||deux");
+}
+
 TEST_F(CommandTest, EnterAtTheTopOfAPageMakesALineThere) {
   Open();
   for (const std::string text : {"un\\par\\page\\par deux", "un\\par\\page deux", "un\\page\\par deux"}) {
