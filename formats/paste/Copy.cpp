@@ -199,10 +199,12 @@ void DuplicateSelection(TDocFiles& doc) {
   std::optional<TPastedContent> content = ReadFor(doc, end, data);
   if (!content) return;
   const auto duplicate = [&] {
-    // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again.
+    // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again. An empty
+    // line there would be taken by what comes.
     const bool behindMark = end.Offset == doc.GetParLength(end.Par);
     const bool needsPlace = behindMark && !doc.IsInTable(end.Par) &&
-                            (end.Par == GetCaretStoryRange(doc).End.Par || doc.IsInTable(end.Par + 1));
+                            (end.Par == GetCaretStoryRange(doc).End.Par || doc.IsInTable(end.Par + 1) ||
+                             doc.GetParLength(end.Par + 1) == 1);
     doc.Selection.Reset();
     if (needsPlace) doc.InsertText(u"\r", {end.Par, end.Offset - 1});
     doc.Caret = behindMark ? TDocPos{doc.GetVMergeOriginPar(end.Par + 1), 0} : end;

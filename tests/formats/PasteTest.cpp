@@ -358,6 +358,7 @@ TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
       {"5 un 34¶", MakeParFragment(0, 0, 1), TDocPos{0, 5}, "un 5 34¶"},
       {"un¶deux¶", MakeParFragment(1, 0, 5), {}, "un¶deux¶deux¶"},
       {"un¶", MakeParFragment(0, 2, 3), {}, "un¶¶"},
+      {"un¶¶deux¶", MakeParFragment(0, 0, 3), {}, "un¶un¶¶deux¶"},
       {"un¶a|/end¶", MakeParFragment(0, 0, 3), {}, "un¶un¶a|/end¶"},
       {Digits, MakeFragment(0, 0, 2, 1), {}, "1|2|/1|2|/3|4|/end¶"},
   };
