@@ -93,6 +93,13 @@ void ReadWidth(const TXML* node, int32_t& width, int32_t least = 0) {
     width = std::clamp(Number(node, "w:w", 0), least, LongestLength);
 }
 
+// In parts of WholeWidth; 0 when it isn't one.
+int32_t ReadShare(const TXML* width) {
+  const int32_t unit = width->Attr("w:w").ends_with(u'%') ? WholeWidth / 100 : 1;
+  const int32_t share = width->Attr("w:type") == u"pct" ? Number(width, "w:w", 0) : 0;
+  return std::clamp(share, 0, WholeWidth / unit) * unit;
+}
+
 size_t ReadSpan(const TXML* node, int32_t least) {
   return std::min(static_cast<size_t>(std::max(least, NumberVal(node, least))), WidestSpan);
 }
@@ -110,11 +117,7 @@ void ReadTableProps(TRowFormat& row, const TXML* props) {
     row.Alignment = CodeOf(Alignments, place, row.Alignment) % paJustify;
   }
   if (row.Alignment == paLeft) ReadWidth(props->FindChild("w:tblInd"), row.LeftEdge, -LongestLength);
-  if (const TXML* width = props->FindChild("w:tblW"); width->HasAttr("w:type")) {
-    const int32_t unit = width->Attr("w:w").ends_with(u'%') ? WholeWidth / 100 : 1;
-    const int32_t share = width->Attr("w:type") == u"pct" ? Number(width, "w:w", 0) : 0;
-    row.PreferredWidth = std::clamp(share, 0, WholeWidth / unit) * unit;
-  }
+  if (const TXML* width = props->FindChild("w:tblW"); width->HasAttr("w:type")) row.PreferredWidth = ReadShare(width);
   row.TableShading = ReadShading(props->FindChild("w:shd"), row.TableShading);
 }
 
@@ -126,17 +129,51 @@ void ReadRowProps(TRowFormat& row, const TXML* props) {
   if (const TXML* header = props->FindChild("w:tblHeader"); Exists(header)) row.HeaderRow = IsOn(header);
 }
 
-// The columns of a table that says nothing of them share a width, which is scaled to that of the text.
-std::vector<int32_t> EqualGrid(const std::vector<const TXML*>& rows) {
-  constexpr int32_t whole = 9000;
+constexpr int32_t MeansNothing = 100;  // as the width of a table's widest column
+
+int32_t ReadTwips(const TXML* width) {  // 0 when it says none
+  int32_t twips = 0;
+  ReadWidth(width, twips);
+  return twips > MeansNothing ? twips : 0;
+}
+
+// The columns of a table that says nothing of them are as wide as its cells say. Those of which these say nothing
+// either share what is left, and the table fills the line unless somebody gives a measure.
+std::vector<int32_t> GridOfCells(const std::vector<const TXML*>& rows, const TXML* tableWidth, int32_t& share) {
+  constexpr int32_t FullLine = 9000;  // which is scaled to that of the text
+  struct TCell {
+    size_t Column, Span;
+    int32_t Width;
+  };
+  const int32_t given = ReadTwips(tableWidth), whole = given > 0 ? given : FullLine;
+  bool hasMeasure = given > 0;
+  std::vector<TCell> cells;
   size_t count = 1;
   for (const TXML* row : rows) {
-    size_t columns = ReadSpan(row->FindChild("w:trPr")->FindChild("w:gridBefore"), 0);
-    for (const TXML* cell : FindParts(row, "w:tc"))
-      columns += ReadSpan(cell->FindChild("w:tcPr")->FindChild("w:gridSpan"), 1);
-    count = std::max(count, std::min(columns, WidestSpan));
+    size_t column = ReadSpan(row->FindChild("w:trPr")->FindChild("w:gridBefore"), 0);
+    for (const TXML* cell : FindParts(row, "w:tc")) {
+      const TXML *props = cell->FindChild("w:tcPr"), *width = props->FindChild("w:tcW");
+      const size_t span = ReadSpan(props->FindChild("w:gridSpan"), 1);
+      const int32_t twips = ReadTwips(width);
+      hasMeasure |= twips > 0;
+      if (column < WidestSpan)
+        cells.push_back({column, std::min(span, WidestSpan - column), twips + whole * ReadShare(width) / WholeWidth});
+      column += span;
+      count = std::max(count, std::min(column, WidestSpan));
+    }
   }
-  return std::vector<int32_t>(count, whole / static_cast<int32_t>(count));
+  std::vector<int32_t> grid(count);
+  const auto fill = [](std::span<int32_t> columns, int32_t width) {
+    const auto open = static_cast<int32_t>(std::ranges::count(columns, 0));
+    const int32_t rest = width - std::accumulate(columns.begin(), columns.end(), 0);
+    if (open > 0 && rest >= open) std::ranges::replace(columns, 0, rest / open);
+  };
+  std::ranges::stable_sort(cells, {}, &TCell::Span);
+  for (const TCell& cell : cells) fill(std::span(grid).subspan(cell.Column, cell.Span), cell.Width);
+  fill(grid, whole);
+  std::ranges::replace(grid, 0, UnknownWidth);
+  if (!hasMeasure && share == 0) share = WholeWidth;
+  return grid;
 }
 
 // Columns of which only deleted cells and parts of merged ones are left lose their width, so that the merged cells
@@ -246,8 +283,6 @@ std::vector<TReader::TTableFormat> TReader::TableFormats(std::string_view kind) 
 
 // --- Tables, rows, cells
 
-constexpr int32_t MeansNothing = 100;  // as the width of a table's widest column
-
 void TReader::Table(const TXML* node) {
   if (at_.Table || at_.InParagraph || builder_.HasFlatTables()) {
     builder_.Lose(at_.Table ? lkInnerTables : lkOther);
@@ -275,10 +310,7 @@ void TReader::Table(const TXML* node) {
   std::vector<const TXML*> rows = FindParts(node, "w:tr");
   std::erase_if(rows, IsDeletedRow);
   if (!rows.empty()) table.LastRow = rows.back();
-  if (table.Grid.empty()) {
-    table.Grid = EqualGrid(rows);
-    row.PreferredWidth = WholeWidth;
-  }
+  if (table.Grid.empty()) table.Grid = GridOfCells(rows, props->FindChild("w:tblW"), row.PreferredWidth);
   CloseDeletedColumns(table.Grid, rows);
   Children(node);
   at_.Table = nullptr;

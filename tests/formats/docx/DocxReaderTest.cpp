@@ -420,6 +420,29 @@ TEST(DocxReader, ATableWithoutRealWidthsFillsTheLine) {
   }
 }
 
+TEST(DocxReader, CellsSayHowWideColumnsAreWhereTheirTableDoesNot) {
+  const auto cell = [](const string& width, const string& span = "1") {
+    return Cell(P(""), "<w:tcW w:w='" + width + "'/><w:gridSpan w:val='" + span + "'/>");
+  };
+  const string title = In("w:tr", cell("6000' w:type='dxa", "2") + cell("1000' w:type='dxa"));
+  const struct {
+    string Rows;
+    int First, Second;  // how wide
+  } cases[] = {
+      {In("w:tr", cell("3000' w:type='dxa") + cell("5000' w:type='dxa")), 3000, 5000},
+      {In("w:tr", cell("30%' w:type='pct") + cell("3500' w:type='pct")), 3000, 7000},
+      {In("w:tr", cell("2500' w:type='dxa") + cell("0' w:type='auto") + cell("0' w:type='auto")) + title, 2500, 3500}};
+  for (const auto& [rows, first, second] : cases) {
+    TDoc doc;
+    const string page = "<w:sectPr><w:pgSz w:w='12000' w:h='16000'/><w:pgMar w:left='1000' w:right='1000'/></w:sectPr>";
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(In("w:tbl", rows) + P("") + page), dfDOCX));
+    doc.PaginateAll();
+    const TRowFormat& row = *doc.GetTableRow(0);
+    EXPECT_NEAR(row.CellRight(0) - row.CellLeft(0), first, 30) << rows;
+    EXPECT_NEAR(row.CellRight(1) - row.CellLeft(1), second, 30) << rows;
+  }
+}
+
 TEST(DocxReader, OlderRulesStayWithTheDocument) {
   const string settings = "<w:settings><w:compat><w:compatSetting w:name='compatibilityMode' w:val='";
   const string text =
