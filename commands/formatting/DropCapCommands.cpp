@@ -50,7 +50,9 @@ void Edit(const TCommandCall& call) {
     }
     if (request.Font != other.Font) request.Font.clear();
   }
-  if (CommandHost.EditDropCap(request, doc.GetText(doc.GetFieldRange(*dropCaps[0])))) Apply(doc, dropCaps, request);
+  const TDropCapRequest shown = request;
+  const bool accepted = CommandHost.EditDropCap(request, doc.GetText(doc.GetFieldRange(*dropCaps[0])));
+  if (accepted && request != shown) Apply(doc, dropCaps, request);
 }
 
 // The dialog begins with the choice of last time, which the options keep as the bytes of a TDropCap.

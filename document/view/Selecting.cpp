@@ -336,7 +336,11 @@ void TDocView::ExtendOverCollapsedRanges(TCompoundFragment& fragments) {
   }
   if (hidden.IsCaretOnly()) return;
   fragments.Subtract(hidden);
-  for (TFragment& range : fragments) OrderRange(range, true);
+  for (TFragment& range : fragments) {
+    if (range.Start == GetParEndPos(range.Start.Par) && IsRowEnd(range.Start.Par))
+      range.Start = {range.Start.Par + 1, 0};
+    OrderRange(range, true);  // which would leave it in the table that is hidden
+  }
   NormalizeSelection(fragments);
 }
 

@@ -38,4 +38,5 @@ struct TDropCapRequest {
   int32_t Lines = Unset;
   int32_t Distance = Unset;  // from the text, twips
   std::u16string Font;
+  bool operator==(const TDropCapRequest&) const = default;
 };

@@ -155,6 +155,19 @@ TEST_F(CommandTest, HeadingsAreCollapsedTogetherAndPreviewsLeaveThemSo) {
   EXPECT_EQ(DumpDocument(Doc), before);
 }
 
+TEST_F(CommandTest, ChaptersThatWereCollapsedTogetherOpenTogether) {
+  const auto heading = [](int level) { return TParFormat{{ppOutlineLevel, level}}; };
+  TDocBuilder(Doc).Par(u"A", heading(0)).Par(u"Aa", heading(1)).Row({u"a"}).Par(u"B", heading(0)).Par(u"b").Par(u"c");
+  Open();
+  Doc.Select(0, 0, 5, 1);
+  const TCompoundFragment selected = Doc.Selection;
+  ExecuteCommand(cmCollapse);
+  EXPECT_EQ(Doc.GetCollapsedRanges(), (std::vector{std::pair(1, 3), std::pair(5, 6)}));
+  for (int level = 0; level < 2; level++) ASSERT_TRUE(ExecuteCommand(cmExpand));
+  EXPECT_TRUE(Doc.GetCollapsedRanges().empty());
+  EXPECT_EQ(Doc.Selection[0].Start, selected[0].Start);
+}
+
 TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
   const TFragment all{{0, 0}, {4, 6}}, second{{2, 0}, {2, 5}}, two{{0, 0}, {2, 5}}, cut{{0, 1}, {2, 2}};
   const TFragment behindFirst = MakeCaretFragment(0, 2), beforeSecond = MakeCaretFragment(2, 0);

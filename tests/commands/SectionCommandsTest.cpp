@@ -49,6 +49,10 @@ TEST_F(CommandTest, DropCapsKeepWhatTheDialogLeavesMixed) {
   Doc.SelectStory();
   ExecuteCommand(cmSelectDropCap);
   EXPECT_EQ(Doc.Selection.Count(), 2);
+  const int32_t last = Doc.GetLastOperationId();
+  CommandHost.EditDropCap = [](TDropCapRequest&, std::u16string_view) { return true; };
+  ExecuteCommand(cmDropCapFormat);
+  EXPECT_EQ(Doc.GetLastOperationId(), last) << "nothing was changed";
   CommandHost.EditDropCap = [](TDropCapRequest& request, std::u16string_view) { return request.Distance = 90, true; };
   ExecuteCommand(cmDropCapFormat);
   for (const int par : {0, 1}) {
