@@ -427,7 +427,10 @@ TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int l
   behind_ = static_cast<size_t>(std::ranges::count_if(chapters, isBehind));
   const int next = behind_ > 0 ? chapters[chapters.size() - behind_].Par : doc.GetStoryEnd(stMainText) + 1;
   const auto first = std::ranges::find(chapters, level, &THeading::Level);
-  if (first == chapters.end() || !IsFollowedBy(doc, place.End, next)) return;
+  if (first == chapters.end()) return;
+  const bool isFollowed = IsFollowedBy(doc, place.End, next);
+  if (!isFollowed && before_ > 0 && IsFollowedBy(doc, {chapters[before_ - 1].Par + 1, 0}, place.Start.Par)) return;
+  partsText_ = !isFollowed || (behind_ > 0 && chapters[chapters.size() - behind_].Level > level);
   std::vector<THeading> others = chapters;
   std::erase_if(others, [&](const THeading& one) { return one.Level != level || one == *first; });
   const auto isBehindSheet = [&](const THeading& one) {
@@ -454,12 +457,14 @@ void TChaptersAround::BeginPages() const {
   const std::vector<THeading> now = ListChapters(doc_);
   if (now.size() <= before_ + behind_) return;
   // A section says how it begins. But one that ends on its page with what has come doesn't speak for the text behind.
-  if (const THeading* next = behind_ > 0 ? &now[now.size() - behind_] : nullptr; next && next->Level <= level_) {
+  if (const THeading* next = behind_ > 0 && !partsText_ ? &now[now.size() - behind_] : nullptr;
+      next && next->Level <= level_) {
     const TSection* ended = FindSectionInFront(doc_, next->Par);
     if (!ended || (!beginsSection_ && ended->Format.BreakKind == sbContinuous)) SetBreaks(next->Par, breaksBehind_);
   }
   const int first = now[before_].Par;
-  if (!FindSectionInFront(doc_, first))
+  const TSection* before = FindSectionInFront(doc_, first);  // perhaps its title only came above columns
+  if (!before || (partsText_ && before->Format.BreakKind == sbContinuous))
     SetBreaks(first, BeginsText(doc_, first) ? 0 : std::max(1, CountBreaksBefore(doc_, first)));
 }
 

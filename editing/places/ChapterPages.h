@@ -98,4 +98,5 @@ class TChaptersAround {
   int breaksBehind_ = 1;
   bool beginPages_ = false, inFormat_ = false;
   bool beginsSection_ = false;  // the next chapter behind
+  bool partsText_ = false;      // of a chapter: the rest of it goes on behind them
 };

@@ -19,6 +19,14 @@ TEST(Letters, BeginPagesElsewhereAsMostOfThemDo) {
   }
 }
 
+TEST(Letters, ArePartedWithAPageByATitleThatComes) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard\page\par\outlinelevel0 I\par\pard i\par j\par})"));
+  doc.SetCaretAt(4, 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1\outlinelevel0 J\par})")));
+  EXPECT_EQ(Outline(doc), "A¶*¶I¶i¶*¶J¶j¶");
+}
+
 TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
   const auto file = [](const char* name, const std::string& text) {
     const std::u16string path = Utf8ToWide(testing::TempDir() + name);
