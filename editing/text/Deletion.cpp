@@ -72,12 +72,12 @@ bool IsWordBoundedRange(TDocEditing& doc, const TFragment& range) {
   }
   // Who takes blanks or signs away is seeing to the spaces himself.
   if (range.Start.Par == range.End.Par && std::ranges::all_of(doc.GetText(range), IsWordSeparator)) return false;
-  // Bookmarks and index entries don't show, and what reaches beyond both ends is no part of the range. Links and notes
-  // go with it as words do, unless a part of them stays.
+  // Bookmarks and index entries don't show, and what reaches beyond both ends is no part of the range. Notes and
+  // results go with it as words do, unless a part of them stays; of a link, words do so one by one.
   return std::ranges::all_of(doc.CollectFields(range), [&](const TField* field) {
     const bool isOfText = field->Kind == fkField || field->Kind == fkNoteRef;
     const bool isWithin = field->Start >= range.Start && field->End <= range.End;
-    return field->Kind == fkBookmark || field->IsField(ftXE) || (isOfText && isWithin) ||
+    return field->Kind == fkBookmark || field->IsField(ftXE) || field->IsField(ftHyperlink) || (isOfText && isWithin) ||
            (field->Start < range.Start && field->End > range.End);
   });
 }

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 
+#include "document/model/FieldTypes.h"
 #include "document/model/SymbolText.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
@@ -175,6 +176,13 @@ bool OpensWord(std::u16string_view text, size_t at) {
          (text[at + 1] == text[at] || IsCharAlphaNumericW(text[at + 1]));
 }
 
+// A link or a bookmark that has lost its last word: it ends with a word again.
+bool EndsPartOfText(TDocEditing& doc, const TDocPos& pos) {
+  return std::ranges::any_of(doc.CollectFields(MakeCharFragment(pos.Par, pos.Offset - 1)), [&](const TField* field) {
+    return (field->Kind == fkBookmark || field->IsField(ftHyperlink)) && doc.GetFieldRange(*field).End == pos;
+  });
+}
+
 }  // namespace
 
 TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& place, bool linesMet) {
@@ -224,10 +232,12 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   const auto goes = [&](int from, int to, bool comesBack) {
     return comesBack && to - from == 1 && text[static_cast<size_t>(from)] == u' ';
   };
-  if (goes(pos.Offset, last, wantSpace(smWord, right))) {
+  const bool canGoBehind = goes(pos.Offset, last, wantSpace(smWord, right)),
+             canGoBefore = goes(first, pos.Offset, wantSpace(left, smWord) && !answers && !begins);
+  if (canGoBehind && !(canGoBefore && EndsPartOfText(*this, pos))) {
     result.RemovedAfter = 1;
     DeleteText(MakeParFragment(pos.Par, pos.Offset, last));
-  } else if (goes(first, pos.Offset, wantSpace(left, smWord) && !answers && !begins)) {
+  } else if (canGoBefore) {
     result.RemovedBefore = 1;
     DeleteText(MakeParFragment(pos.Par, first, pos.Offset));
   }

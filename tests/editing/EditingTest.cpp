@@ -801,6 +801,22 @@ TEST(Spacing, AWordLeavesOneSpaceInABookmarkToo) {
   EXPECT_EQ(Text(doc), u"un deux|");
 }
 
+TEST(Spacing, ALinkThatLosesAWordBeginsAndEndsWithWords) {
+  struct TCase {
+    int32_t From, To;
+    const char16_t* Left;
+  };
+  for (const auto& [from, to, left] : {TCase{3, 5, u"deux trois"}, {6, 10, u"un trois"}, {11, 16, u"un deux"}}) {
+    TTestDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a, {\field{\*\fldinst HYPERLINK "a.fr"}{\fldrslt un deux trois}} fin\par})"));
+    doc.Do.DeleteText(MakeParFragment(0, from, to), dfSpacesByWord);
+    const TList<TField*> links = doc.CollectFields(doc.GetMainTextRange(), fkField, ftHyperlink);
+    ASSERT_EQ(links.Count(), 1);
+    EXPECT_EQ(doc.GetText(doc.GetFieldRange(*links[0])), left);
+    EXPECT_EQ(Text(doc), u"a, " + std::u16string(left) + u" fin|");
+  }
+}
+
 TEST(Spacing, MarksAndLinksCountForNoSpaces) {
   for (const int type : {0, int{ftXE}, int{ftHyperlink}}) {
     TTestDoc doc;
