@@ -79,6 +79,16 @@ void TTableFrame::Settle(TTableDraft& table) const {
   }
 }
 
+void TTableFrame::Leave(TTableDraft& table) const {
+  for (int r = 0; r < table.RowCount(); r++) {
+    const int last = table.Format(r).CellCount() - 1;
+    for (const auto& [side, cell] : {std::pair(sideLeft, 0), {sideRight, last}}) {
+      TBorder& line = table.Cell({r, cell}).Borders[side];
+      if (sides_[side].IsHeavier && sides_[side].IsAlone) line = sides_[side].Inner;
+    }
+  }
+}
+
 void TTableFrame::Close(TTableDraft& table, int row) const {
   const auto close = [&](int edge, TBorderSide side) {
     for (int c = 0; sides_[side].IsHeavier && c < table.Format(edge).CellCount(); c++)

@@ -13,6 +13,7 @@ class TTableFrame {
   explicit TTableFrame(const TTableDraft& table);  // before they come
   void Settle(TTableDraft& table) const;           // after
   void Close(TTableDraft& table, int row) const;   // round two tables, the second from the row on
+  void Leave(TTableDraft& table) const;            // its rows go elsewhere: their ends have the lines between the cells
 
  private:
   struct TSide {

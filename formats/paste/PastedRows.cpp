@@ -153,6 +153,9 @@ TJoiningRows FitToTable(TDocFiles& doc, int par, TDoc& copy, const TPasteData& d
   const TCopyLabel label = ReadCopyLabel(data.Data);
   const int inFront = replaced == table.Rows.size() ? 0 : MatchColumns(doc, first, copy, label);
   FitRows(doc.GetTable(first), row, rows);
+  TTableDraft coming(copy, 0);
+  TTableFrame(coming).Leave(coming);
+  coming.WriteAsItIs();
   TTableDraft before(doc, first);
   return {.Table = first,
           .Count = rows.Count(),

@@ -809,6 +809,27 @@ TEST(Paste, TheFrameOfATableStaysOutsideOfMovedRows) {
   }
 }
 
+TEST(Paste, RowsLeaveTheFrameOfTheirTable) {
+  const auto table = [](int frame) {
+    const std::string width = std::to_string(frame);
+    const std::string row = "\\trowd\\clbrdrl\\brdrs\\brdrw" + width +
+                            "\\clbrdrr\\brdrs\\brdrw10\\cellx2000\\clbrdrl\\brdrs\\brdrw10\\clbrdrr\\brdrs\\brdrw" +
+                            width + "\\cellx4000\\intbl a\\cell b\\cell\\row";
+    return "{\\rtf1" + row + row + "\\pard end\\par}";
+  };
+  for (const int there : {10, 60}) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes(table(40)));
+    ASSERT_TRUE(doc.LoadBytes(table(there)));
+    source.Select(source.GetRowRange(0));
+    doc.SetCaretAt(3, 0);
+    Outcome(doc, [&] { Paste(doc, CopySelection(source)); });
+    const std::vector<TTableCell>& cells = doc.GetTableRows(0)[1]->Cells;
+    EXPECT_EQ(cells[0].Borders[sideLeft].Width, there);
+    EXPECT_EQ(cells[1].Borders[sideRight].Width, there);
+  }
+}
+
 TEST(Paste, AFirstRowComesBackUnderTheFrame) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\clbrdrt\brdrs\brdrw60\clbrdrb\brdrs\brdrw10\cellx2000\intbl a\cell\row)"
