@@ -180,14 +180,13 @@ void TSheets::ReadRunProps(TCharFormat& format, const TXML* props) {
   bool highlighted = false, unproofed = false;
   for (const TXML* prop : *props) {
     const std::string_view name = prop->Name;
-    const auto number = [&](TCharProp id, int32_t least, int32_t most) {
-      const int32_t value = NumberVal(prop, Unset);
+    const auto take = [&](TCharProp id, int32_t value, int32_t least, int32_t most) {
       if (value >= least && value <= most) format[id] = value;
     };
     if (name == "w:rFonts") {
       ReadFonts(format, prop);
     } else if (name == "w:sz") {
-      number(cpSize, 2, LargestFontSize);
+      take(cpSize, HalfPointsVal(prop, Unset), 2, LargestFontSize);
     } else if (name == "w:lang") {
       const int32_t language = Language(Val(prop));
       if (language >= NoProofing && !unproofed) format[cpLanguage] = language;
@@ -209,13 +208,13 @@ void TSheets::ReadRunProps(TCharFormat& format, const TXML* props) {
     } else if (name == "w:vertAlign") {
       format[cpVertPos] = CodeOf(VerticalPositions, Val(prop), vpBaseline);
     } else if (name == "w:w") {
-      number(cpScale, 1, 600);
+      take(cpScale, NumberVal(prop, Unset), 1, 600);
     } else if (name == "w:spacing") {
-      number(cpSpacing, -LongestLength, LongestLength);
+      take(cpSpacing, NumberVal(prop, Unset), -LongestLength, LongestLength);
     } else if (name == "w:position") {
-      format[cpOffset] = std::clamp(NumberVal(prop, 0), -3168, 3168) / 2;
+      format[cpOffset] = std::clamp(HalfPointsVal(prop, 0), -3168, 3168) / 2;
     } else if (name == "w:kern" || name == "w:kerning") {
-      if (NumberVal(prop, 0) != 1) number(cpKerning, 0, 2000);
+      if (HalfPointsVal(prop, 0) != 1) take(cpKerning, HalfPointsVal(prop, Unset), 0, 2000);
     } else {
       for (const auto& [flag, id] : CharFlags) {
         if (name == flag) format[id] = IsOn(prop);

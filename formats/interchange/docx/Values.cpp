@@ -26,6 +26,13 @@ int32_t ToNumber(std::u16string_view text, int32_t fallback) {
   return factor == 0 ? fallback : office::Rounded(measure->Number * factor);
 }
 
+int32_t HalfPointsVal(const TXML* node, int32_t fallback) {
+  const auto measure = office::ParseMeasure(Val(node));
+  if (!measure) return fallback;
+  const double factor = measure->Unit.empty() ? 1 : office::TwipsPerUnit(measure->Unit) / 10;
+  return factor == 0 ? fallback : office::Rounded(measure->Number * factor);
+}
+
 TDocColor ToColor(std::u16string_view text) {
   const int32_t rgb = text == u"auto" ? NotHex : HexToInt(WideToUtf8(text));
   return rgb == NotHex ? AutoColor : office::ColorFromRgb(rgb);

@@ -16,6 +16,7 @@ inline int32_t Number(const TXML* node, std::string_view attr, int32_t fallback)
   return ToNumber(node->Attr(attr), fallback);
 }
 inline int32_t NumberVal(const TXML* node, int32_t fallback) { return ToNumber(Val(node), fallback); }
+int32_t HalfPointsVal(const TXML* node, int32_t fallback);  // as sizes of letters are counted
 
 inline bool IsTrue(std::u16string_view text) { return text == u"1" || text == u"true" || text == u"on"; }
 inline bool IsOn(const TXML* node) { return Exists(node) && (!node->HasAttr("w:val") || IsTrue(Val(node))); }

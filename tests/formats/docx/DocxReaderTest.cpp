@@ -1029,6 +1029,15 @@ TEST(DocxReader, NamespacesMayHaveAnyPrefix) {
   EXPECT_EQ(Outline(doc), "a¶");
 }
 
+TEST(DocxReader, SizesOfLettersAreHalfPointsUnlessTheyNameAUnit) {
+  for (const auto& [size, expected] : {std::pair{"22.5", 23}, {"14pt", 28}, {"1in", 144}}) {
+    TDoc doc;
+    const string text = "<w:r><w:rPr><w:sz w:val='" + string(size) + "'/></w:rPr><w:t>a</w:t></w:r>";
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(text)), dfDOCX));
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpSize], expected) << size;
+  }
+}
+
 TEST(DocxReader, EveryBodyIsRead) {
   TDoc doc;
   const string document =
