@@ -12,14 +12,14 @@ namespace {
 constexpr std::u16string_view TextStyle = u"Body Text", ItemStyle = u"List Paragraph";
 
 // Outside of tables.
-bool IsOfStyle(const TDocFiles& doc, int par, int style, bool isItem) {
-  return doc.Pars[par]->Format[ppStyle] == style && !doc.IsInTable(par) && (!isItem || doc.Pars[par]->GetList());
+bool IsOfStyle(const TDocFiles& doc, int par, int style) {
+  return doc.Pars[par]->Format[ppStyle] == style && !doc.IsInTable(par);
 }
 
-int64_t CountLetters(const TDocFiles& doc, int style, bool ofItems = false) {
+int64_t CountLetters(const TDocFiles& doc, int style) {
   int64_t letters = 0;
   for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    if (IsOfStyle(doc, par, style, ofItems)) letters += doc.GetParLength(par) - 1;
+    if (IsOfStyle(doc, par, style)) letters += doc.GetParLength(par) - 1;
   }
   return letters;
 }
@@ -45,12 +45,6 @@ int AddStyle(TDoc& content, const TStyle& model) {
   return index;
 }
 
-void Exchange(TDoc& content, int from, int to, bool items) {
-  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
-    if (IsOfStyle(content, par, from, items)) ExchangeStyle(content, content.GetParRange(par), to);
-  }
-}
-
 // What was based on Normal, and isn't a heading, follows the text.
 void CallBodyText(TDoc& content, const TStyle& model) {
   const int normal = FindNormal(content), body = AddStyle(content, model);
@@ -62,7 +56,9 @@ void CallBodyText(TDoc& content, const TStyle& model) {
     change.Changed(i);
   }
   content.ModifyStyles(std::move(change));
-  Exchange(content, normal, body, false);
+  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
+    if (IsOfStyle(content, par, normal)) ExchangeStyle(content, content.GetParRange(par), body);
+  }
 }
 
 void TakeStyleOfText(const TDocFiles& doc, TDoc& content, std::optional<bool> choseNormal) {
@@ -77,14 +73,24 @@ void TakeStyleOfText(const TDocFiles& doc, TDoc& content, std::optional<bool> ch
   }
 }
 
-void TakeStyleOfItems(const TDocFiles& doc, TDoc& content, bool isCollected) {
-  const int here = doc.Styles.FindStyle(ItemStyle), there = content.Styles.FindStyle(ItemStyle);
-  if ((here < 0) == (there < 0)) return;
-  const TStyle& text = *doc.Styles[FindTextStyle(doc)];
-  const int64_t inText = CountLetters(doc, text.ParFormat[ppStyle], true);
-  if (here < 0 && inText > 0) Exchange(content, there, AddStyle(content, text), true);
-  if (here >= 0 && CountLetters(doc, here, true) > inText && (!isCollected || inText == 0))
-    Exchange(content, content.Styles.FindStyle(text.StoredName), AddStyle(content, *doc.Styles[here]), true);
+// Items that stood close to each other would get the spaces of the text here.
+void KeepItemsClose(const TDocFiles& doc, TDoc& content) {
+  const int here = doc.Styles.FindStyle(ItemStyle);
+  if (here < 0 || content.Styles.FindStyle(ItemStyle) >= 0) return;
+  const auto hasSpaces = [](const TParFormat& format) {
+    return format[ppContextualSpacing] != 1 && (format[ppSpaceBefore] != 0 || format[ppSpaceAfter] != 0);
+  };
+  TParFormat text;
+  doc.Styles[FindTextStyle(doc)]->ResolveFormat(nullptr, &text);
+  if (!hasSpaces(text)) return;
+  std::optional<int> close;
+  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
+    const TPar& item = *content.Pars[par];
+    const bool isPlain = item.GetList() && item.GetStyle() && IsOfOrdinaryText(*item.GetStyle());
+    if (!isPlain || content.IsInTable(par) || hasSpaces(item.Format)) continue;
+    if (!close) close = AddStyle(content, *doc.Styles[here]);
+    ExchangeStyle(content, content.GetParRange(par), *close);
+  }
 }
 
 }  // namespace
@@ -102,6 +108,6 @@ void TakeOrdinaryStyles(TDocFiles& doc, TDoc& content, std::optional<bool> chose
   } else if (!choseNormal && content.Styles.FindStyle(TextStyle) < 0) {
     choseNormal = false;
   }
+  KeepItemsClose(doc, content);
   TakeStyleOfText(doc, content, choseNormal);
-  TakeStyleOfItems(doc, content, isCollected);
 }

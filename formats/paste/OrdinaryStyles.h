@@ -1,5 +1,5 @@
-// Some programs write ordinary text in the style Normal, others in Body Text, and its items in the same or in List
-// Paragraph. What comes in takes the styles that these have in the document.
+// Some programs write ordinary text in the style Normal, others in Body Text. What comes in takes that of the document.
+// Items that have the style of the text, and stand close to each other, do so here in List Paragraph, if need be.
 #pragma once
 
 #include <optional>

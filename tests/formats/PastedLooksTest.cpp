@@ -387,23 +387,23 @@ TEST(Paste, AStyleWithoutABaseHasInCommonWithOrdinaryTextWhatItHadThere) {
   }
 }
 
-TEST(Paste, ItemsStandInTheStyleOfThoseHereUnlessTheirTextKnowsBoth) {
-  const auto list = [](const std::string& sheet, const std::string& style) {
-    return R"({\rtf1{\stylesheet{\sa90 Normal;})" + sheet +
+TEST(Paste, ItemsThatStoodCloseToEachOtherDoSoHere) {
+  const auto list = [](int space, const std::string& style) {
+    const std::string look = R"(\sa)" + std::to_string(space);
+    return R"({\rtf1{\stylesheet{)" + look + " Normal;}" + style +
            R"(}{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}\fi-200\li500}\listid1}})"
-           R"({\*\listoverridetable{\listoverride\listid1\ls1}}\sa90 a\par)" +
-           style + R"(\sa90\ls1\fi-200\li500 b\par\pard\sa90 c\par})";
+           R"({\*\listoverridetable{\listoverride\listid1\ls1}})" +
+           look + R"( a\par\ls1\fi-200\li500 b\par\pard)" + look + R"( c\par})";
   };
-  const std::string own = R"({\s1\sbasedon0\li500\sa90 List Paragraph;})";
-  const std::string inText = list("", ""), inOwn = list(own, "\\s1"), chosen = list(own, "");
-  for (const auto& [from, to, expected] :
-       {std::tuple{inText, inOwn, u"List Paragraph"}, {inOwn, inText, u"Normal"}, {chosen, inOwn, u"Normal"}}) {
+  const std::string items = R"({\s1\sbasedon0\li500\sa90\contextualspace List Paragraph;})";
+  for (const auto& [spaceThere, spaceHere, expected] :
+       {std::tuple{0, 90, u"List Paragraph"}, {60, 90, u"Normal"}, {0, 0, u"Normal"}}) {
     TDoc source, target;
-    ASSERT_TRUE(source.LoadBytes(from) && target.LoadBytes(to));
+    ASSERT_TRUE(source.LoadBytes(list(spaceThere, "")) && target.LoadBytes(list(spaceHere, items)));
     source.SelectStory();
     target.SetCaretAt(0, 0);
     ASSERT_TRUE(Paste(target, CopySelection(source)));
-    EXPECT_EQ(target.Pars[1]->GetStyle()->StoredName, expected) << from << to;
+    EXPECT_EQ(target.Pars[1]->GetStyle()->StoredName, expected) << spaceThere << spaceHere;
     EXPECT_EQ(target.Pars[1]->Format[ppLeftIndent], 500);
     EXPECT_TRUE(target.Pars[1]->GetList());
     EXPECT_EQ(target.Pars[2]->GetStyle()->StoredName, u"Normal");
