@@ -319,14 +319,16 @@ void ReplaceArgument(std::u16string& code, const std::u16string& old, const std:
   }
 }
 
-// What takes the place of selected text takes the names of its bookmarks over.
+// What takes the place of selected text takes the names of its bookmarks over, also of those in its notes.
 bool IsTaken(TDocModel* target, const std::u16string& name) {
   const TField* own = target ? target->FindBookmark(name) : nullptr;
   const auto* doc = dynamic_cast<const TDocView*>(target);
   if (!own || !doc || !doc->HasSingleSelection()) return own;
   TFragment selected = doc->Selection[0];
   if (selected.End == target->GetParEndPos(selected.End.Par)) selected.End = {selected.End.Par + 1, 0};
-  const TFragment place = target->GetFieldRange(*own);
+  TFragment place = target->GetFieldRange(*own);
+  const TField* note = target->IsNotePar(selected.Start.Par) ? nullptr : target->FindMarkOfKind(place.Start, fkNote);
+  if (note && note->Related) place = target->GetFieldRange(*note->Related);
   return target->IsInTable(selected.Start.Par) || place.Start < selected.Start || selected.End < place.End;
 }
 

@@ -143,6 +143,17 @@ TEST(MeetingReferences, GoAlongWithWords) {
   }
 }
 
+TEST(MeetingReferences, FindANoteThatComesInThePlaceOfItself) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 un{\super\chftn{\footnote{\super\chftn} )" + Mark("liste", "la liste") +
+                            R"(}} deux\par {\field{\*\fldinst PAGEREF liste}{\fldrslt 1}}\par})"));
+  doc.Select(0, 0, 0, doc.GetParLength(0) - 1);
+  ASSERT_TRUE(Paste(doc, CopySelection(doc)));
+  const TField* target = doc.FindBookmark(GetTargetName(*doc.CollectFields(doc.GetParRange(1), fkField)[0]));
+  ASSERT_TRUE(target);
+  EXPECT_EQ(doc.GetText(doc.GetFieldRange(*target)), u"la liste");
+}
+
 TEST(MeetingReferences, FindTheBookmarkThatIsMadeForThem) {
   TDoc source, doc;
   ASSERT_TRUE(source.LoadBytes(WriteText({"pont", "moulin"})) && doc.LoadBytes(R"({\rtf1 Le moulin neuf\par\par})"));
