@@ -19,7 +19,8 @@ namespace {
 
 constexpr std::u16string_view Sign = u"_vlt";
 constexpr size_t DigitCount = 6;  // more than names have that were merely taken
-constexpr uint32_t FirstNumber = 100000, NumberCount = 900000;
+constexpr uint32_t ParCount = 900,
+                   BelowCount = 1000;  // the first three are of the paragraph, the others of what is below
 
 std::u16string_view NameBeforeSign(const std::u16string& waitingName) {
   return std::u16string_view(waitingName).substr(0, waitingName.size() - Sign.size() - DigitCount);
@@ -35,7 +36,13 @@ bool AreOfOneName(const std::u16string& a, const std::u16string& b) {
   return begin(a) == begin(b) || (anyGiven && begin(BaseBookmarkName(a)) == begin(BaseBookmarkName(b)));
 }
 
-uint32_t ShortNumber(const TBookmarkText& text) { return FirstNumber + text.Whole() % NumberCount; }
+uint32_t ShortNumber(const TBookmarkText& text) {
+  return (1000 - ParCount + text.Par % ParCount) * BelowCount + text.Below % BelowCount;
+}
+
+uint32_t GetNumber(const std::u16string& waitingName) {
+  return static_cast<uint32_t>(StrToIntDefW(waitingName.substr(waitingName.size() - DigitCount), 0));
+}
 
 // What fields show there changes without a new text.
 std::u16string GetOwnText(TDocModel& doc, int par) {
@@ -127,6 +134,12 @@ bool IsWaitingName(const std::u16string& name) {
          std::all_of(name.end() - DigitCount, name.end(), [](char16_t c) { return c >= u'0' && c <= u'9'; });
 }
 
+const TField* FindRevised(TDocModel& doc, const std::u16string& waitingName) {
+  const TField* own = doc.FindBookmark(std::u16string(NameBeforeSign(waitingName)));
+  const bool isSame = own && ShortNumber(DescribeText(doc, *own)) / BelowCount == GetNumber(waitingName) / BelowCount;
+  return isSame ? own : nullptr;
+}
+
 const TField* TBookmarksByText::Find(const std::u16string& waitingName) {
   if (!std::exchange(isRead_, true)) {
     doc_.UpdateFieldIndex();
@@ -138,7 +151,7 @@ const TField* TBookmarksByText::Find(const std::u16string& waitingName) {
     }
   }
   const std::u16string name(NameBeforeSign(waitingName));
-  const auto number = static_cast<uint32_t>(StrToIntDefW(waitingName.substr(waitingName.size() - DigitCount), 0));
+  const uint32_t number = GetNumber(waitingName);
   const TField* found = nullptr;
   for (auto [each, end] = bookmarks_.equal_range(number); each != end; ++each) {
     if (!CompareTextW(each->second->Code, name)) return each->second;

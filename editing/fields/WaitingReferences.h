@@ -19,7 +19,6 @@ struct TBookmarkText {
   uint32_t Par = 0;    // its paragraph, and its place there
   uint32_t Below = 0;  // the text below a heading; 0 for none, also where the same title is no heading
 
-  uint32_t Whole() const { return Par ^ Below; }
   bool Equals(const TBookmarkText& other) const {
     return Par == other.Par && (Below == other.Below || Below == 0 || other.Below == 0);
   }
@@ -30,6 +29,8 @@ uint32_t NumberOfText(std::u16string_view text);
 
 std::u16string WaitingName(const std::u16string& name, const TBookmarkText& text);
 bool IsWaitingName(const std::u16string& name);
+// The bookmark that has the name and the paragraph, whatever stands below it by now; null for none.
+const TField* FindRevised(TDocModel& doc, const std::u16string& waitingName);
 
 // Finds the bookmark that has a text, and a name or another one that the program made of it. All are read with the
 // first question.

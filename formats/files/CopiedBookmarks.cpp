@@ -87,6 +87,7 @@ bool TMeetingNames::IsMissed(const std::u16string& name, const std::u16string& l
 std::u16string TMeetingNames::FindTarget(const std::u16string& name) {
   if (IsWaitingName(name)) {
     const TField* target = bookmarks_.Find(name);
+    if (!target && !isOtherText_) target = FindRevised(doc_, name);
     return target ? target->Code : name;
   }
   const TField* own = doc_.FindBookmark(name);

@@ -211,6 +211,22 @@ TEST(MeetingReferences, FindTitlesThatAreHeadingsInOneTextOnly) {
   }
 }
 
+TEST(MeetingReferences, ComeBackToAChapterThatWasRevisedInTheMeantime) {
+  TDoc doc, other;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + Decision("chap0", "Le moulin", "premier") +
+                            R"({\field{\*\fldinst PAGEREF chap0}{\fldrslt 1}}\par fin\par})"));
+  ASSERT_TRUE(other.LoadBytes(R"({\rtf1 Notes\par})"));
+  doc.Select({{2, 0}, {3, 0}});
+  ASSERT_TRUE(Paste(other, CopySelection(doc)));
+  doc.Do.DeleteText(doc.Selection);
+  doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+  doc.Do.TypeText(u"revu ");
+  other.Select(other.GetMainTextRange());
+  doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(Paste(doc, CopySelection(other)));
+  EXPECT_EQ(TextBelowTarget(doc), u"revu premier ");
+}
+
 TEST(MeetingReferences, GoOverToTheRevisedChapterWhenTheOldOneGoes) {
   for (const bool isCut : {true, false}) {
     TDoc revised, doc;
