@@ -162,11 +162,17 @@ const TField* TBookmarksByText::Find(const std::u16string& waitingName) {
 
 void RememberBookmarks(TDocEditing& doc, const TFragment& range) {
   TDeletedBookmarks deleted;
-  for (const TField* bookmark : doc.CollectFields(range, fkBookmark)) {
-    const TFragment own = doc.GetFieldRange(*bookmark);
-    if (own.Start >= range.Start && own.End <= range.End)
-      deleted.emplace(LowerCaseW(bookmark->Code),
-                      TDeletedBookmark{DescribeText(doc, *bookmark), LettersAround(doc, *bookmark)});
+  const auto remember = [&](const TFragment& text) {
+    for (const TField* bookmark : doc.CollectFields(text, fkBookmark)) {
+      const TFragment own = doc.GetFieldRange(*bookmark);
+      if (own.Start >= text.Start && own.End <= text.End)
+        deleted.emplace(LowerCaseW(bookmark->Code),
+                        TDeletedBookmark{DescribeText(doc, *bookmark), LettersAround(doc, *bookmark)});
+    }
+  };
+  remember(range);
+  for (const TField* reference : doc.CollectFields(range, fkNoteRef)) {
+    if (reference->Related) remember(doc.GetFieldRange(*reference->Related));
   }
   if (!deleted.empty()) Remember(doc, std::move(deleted));
 }

@@ -154,6 +154,26 @@ TEST(MeetingReferences, FindANoteThatComesInThePlaceOfItself) {
   EXPECT_EQ(doc.GetText(doc.GetFieldRange(*target)), u"la liste");
 }
 
+TEST(MeetingReferences, FindANoteAgainThatWasInATextWithTheSameNames) {
+  TDoc doc, other;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 un{\super\chftn{\footnote{\super\chftn} )" + Mark("liste", "la liste") +
+                            R"(}} deux\par {\field{\*\fldinst PAGEREF liste}{\fldrslt 1}}\par})"));
+  ASSERT_TRUE(other.LoadBytes(R"({\rtf1 )" + Mark("liste", "Courses") + R"(\par})"));
+  TDoc* from = &doc;
+  for (TDoc* to : {&other, &doc}) {
+    from->Select({{0, 0}, {1, 0}});
+    const TPasteData note = CopySelection(*from);
+    from->Do.DeleteText(from->Selection);
+    to->SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(Paste(*to, note));
+    from = to;
+  }
+  UpdateFieldsOnRequest(doc, doc.GetDocumentRange());
+  const TField* target = doc.FindBookmark(GetTargetName(*doc.CollectFields(doc.GetParRange(1), fkField)[0]));
+  ASSERT_TRUE(target);
+  EXPECT_EQ(doc.GetText(doc.GetFieldRange(*target)), u"la liste");
+}
+
 TEST(MeetingReferences, FindTheBookmarkThatIsMadeForThem) {
   TDoc source, doc;
   ASSERT_TRUE(source.LoadBytes(WriteText({"pont", "moulin"})) && doc.LoadBytes(R"({\rtf1 Le moulin neuf\par\par})"));
