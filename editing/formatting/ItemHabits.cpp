@@ -1,6 +1,7 @@
 #include "editing/formatting/ItemHabits.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/NearLists.h"
@@ -97,6 +98,7 @@ void TItemHabits::FindComers() {
     isNew_.push_back(came || left > 0);
     left--;
   }
+  JoinWords();
   for (const auto& [own, origin] : comers_.Lists) {
     std::vector<TAutoList*>& before = before_[own];
     for (const auto& list : doc_.AutoLists) {
@@ -105,6 +107,21 @@ void TItemHabits::FindComers() {
       before.push_back(list.get());
       if (RanOn(*list)) guests_.insert(list.get());
     }
+  }
+}
+
+// Decisions may be headings in some minutes, and none in others: who says the same is of one kind.
+void TItemHabits::JoinWords() {
+  const auto wordsAt = [&](int par) { return LookOf(*doc_.Pars[par]->GetList(), LevelOf(*doc_.Pars[par]), snWords); };
+  std::set<std::u16string> words;
+  for (int par = first_; par <= last_; par++) {
+    if (kinds_[Index(par)].IsExercise) words.insert(wordsAt(par));
+  }
+  for (int par = first_; par <= last_ && !words.empty(); par++) {
+    TKind& kind = kinds_[Index(par)];
+    if (kind.Strand != snHeadings || !words.contains(wordsAt(par))) continue;
+    kind.Strand = snWords;
+    kind.IsExercise = true;
   }
 }
 
@@ -183,7 +200,8 @@ void TItemHabits::LearnHabits(bool ofComers) {
       const auto count = counts.find({alike.List, alike.Level});
       return count == counts.end() || (start >= first && start < first + count->second);
     };
-    if (before != last.end() || (alike.List && alike.List != list && !saidAgain())) {
+    const bool runsOn = before != last.end() || (alike.List && alike.List != list && !saidAgain());
+    if (runsOn) {
       LearnPast({{list, level}, par}, parting);
       if (At(other).Exercises != At(par).Exercises) throughExercises_.insert({list, level});
       if (kinds_[Index(par)].IsExercise) {
@@ -203,9 +221,12 @@ void TItemHabits::LearnHabits(bool ofComers) {
     }
     const bool goesOn = before != last.end();
     for (const auto& [look, step] : looks) {
-      const bool isBetween = goesOn && &step != &alike && step.Last > other && Strand(step.Last) == strand;
-      if (isBetween && step.List != list && At(step.Last).Column == At(par).Column)
+      const bool isBetween = &step != &alike && other >= 0 && step.Last > other && Strand(step.Last) == strand;
+      if (!isBetween || step.List == list || At(step.Last).Column != At(par).Column) continue;
+      if (goesOn)
         pastSteps_.emplace(LookOf(*list, level, strand), look);
+      else if (!runsOn && strand == snWords && parting >= paText)
+        belowSteps_.emplace(LookOf(*list, level, strand), look);
     }
     if (strand == snNumbers) {
       if (parting == paText && (goesOn || alike.List != list)) {
@@ -264,11 +285,25 @@ void TItemHabits::LearnFromOthers() {
                         : At(par).TextCame  ? paText
                                             : paNothing;
     if (kinds_[Index(par)].IsExercise) exercisesRunPast_ = std::min(exercisesRunPast_, parting);
-    if (comers_.Moved && (HeadingCame(par) || (parting != paNothing && IsFromMiddle(par))))
+    const bool hasLeft = HeadingCame(par) || (parting != paNothing && IsFromMiddle(par));
+    if (comers_.Moved && hasLeft && !LostItsHeading(*comers_.Lists.at(own).Left))
       LearnPast({{comers_.Lists.at(own).Left, level}, par}, parting);
     for (TAutoList* list : before_.at(own)) LearnPast({{list, level}, par}, parting);
     if (Strand(par) == snNumbers && IsFromMiddle(par)) LearnPastSteps(par);
   }
+}
+
+// Whether a list stands behind another one of its look in a chapter: its own heading has gone, and it ran past none.
+bool TItemHabits::LostItsHeading(const TAutoList& list) const {
+  int first = first_;
+  while (first <= last_ && (isNew_[Index(first)] || doc_.Pars[first]->GetList() != &list)) first++;
+  if (first > last_) return false;
+  const auto lookAt = [&](int item) {
+    return LookOf(*doc_.Pars[item]->GetList(), LevelOf(*doc_.Pars[item]), Strand(item));
+  };
+  return std::ranges::any_of(std::views::iota(std::max(first_, At(first).Heading), first), [&](int item) {
+    return !isNew_[Index(item)] && doc_.Pars[item]->GetList() && lookAt(item) == lookAt(first);
+  });
 }
 
 void TItemHabits::LearnPastSteps(int par) {
@@ -409,6 +444,18 @@ bool TItemHabits::RunsThroughText(const TRow& row, int par) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(row.Last));
   return look == LookOf(*doc_.Pars[par]->GetList(), LevelOf(*doc_.Pars[par]), Strand(par)) && NoneBeginsAnew(look) &&
          !comersBeginAnew_.contains(look);
+}
+
+bool TItemHabits::IsPartedByStep(int par, int other) const {
+  if (belowSteps_.empty() || Strand(par) != snWords) return false;
+  const auto lookAt = [&](int item) { return LookOf(*doc_.Pars[item]->GetList(), LevelOf(*doc_.Pars[item]), snWords); };
+  const std::u16string look = lookAt(par);
+  const auto [above, below] = std::minmax(par, other);
+  return std::ranges::any_of(std::views::iota(above + 1, below), [&](int item) {
+    if (Strand(item) != snWords) return false;
+    const std::pair steps(look, lookAt(item));
+    return belowSteps_.contains(steps) && !pastSteps_.contains(steps);
+  });
 }
 
 bool TItemHabits::RunsPastStep(const TAutoList& list, int level, int step) const {

@@ -89,6 +89,8 @@ class TItemHabits {
   bool OthersBeginAnew(const TRow& row, int parting) const;
   // Whether numbers of its look go on behind a step of another list, as examples do that count through several entries.
   bool RunsPastStep(const TAutoList& list, int level, int step) const;
+  // Whether an item with words stands between two others that begins such ones anew, as a decision does its articles.
+  bool IsPartedByStep(int par, int other) const;
   // The innermost parting behind which such items begin, or -1. For what text does, the chapter of a paragraph decides
   // before the others do.
   int BeginsBehind(const std::u16string& look, int par) const;
@@ -137,8 +139,9 @@ class TItemHabits {
   // Chapters, also among what came; others run through the document. And steps, behind one that stood alone.
   std::set<std::u16string> anewBehindTitles_, anewBehindText_;
   std::set<TLevelOfList> throughExercises_;
-  std::set<std::pair<std::u16string, std::u16string>> pastSteps_;  // looks of numbers, and of steps that part them
-  std::set<std::pair<std::u16string, std::u16string>> touching_;   // looks of steps and their parts
+  std::set<std::pair<std::u16string, std::u16string>> pastSteps_;   // looks of numbers, and of steps that part them
+  std::set<std::pair<std::u16string, std::u16string>> belowSteps_;  // the same where they begin anew
+  std::set<std::pair<std::u16string, std::u16string>> touching_;    // looks of steps and their parts
   // And what came.
   int exercisesRunPast_ = paUnknown;  // here or there
   std::set<std::u16string> comersBeginAnew_;
@@ -148,11 +151,13 @@ class TItemHabits {
   static constexpr int Everywhere = -2;  // in the place of a heading
 
   void FindComers();
+  void JoinWords();
   void FindSpots(bool withComers);
   void LearnHabits(bool ofComers);
   void LearnPast(const TRow& row, int parting);
   void LearnBehindText(const std::u16string& look, int heading, bool begins);
   void LearnFromOthers();
+  bool LostItsHeading(const TAutoList& list) const;
   void LearnPastSteps(int par);  // that came between an item and the one before it
   void LearnFromLeft();
   bool IsStyleUsed(int par) const;

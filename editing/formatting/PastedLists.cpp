@@ -150,7 +150,6 @@ bool TReader::HasGivenWay(const TRow& row, int par) const {
 // headings. Where they all stand together, as the articles of a decision, any text in front of them is one; where they
 // only run on behind sentences, as those of an offer, a title is.
 bool TReader::BeginAnew(const TRow& row, int par) const {
-  if (BeganBelowWords(row, par)) return true;
   const int parting = PartedBy(row.Last, par);
   if (parting == paNothing) return false;
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
@@ -268,13 +267,24 @@ bool TReader::AreCollected(const TRow& row, int par) const {
 bool TReader::HasEnded(const TRow& row, int par) const {
   const TStrand strand = Strand(par);
   const TLevelOfList level{row.List, row.Level};
-  if (strand == snBullets || (!OuterItem(par) && RunsThroughText(row, par))) return false;
+  const TRow* outer = OuterItem(par);
+  if (strand == snBullets) return false;
+  // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
+  const auto isOuter = [&](int item) {
+    return doc_.Pars[item]->GetList() == outer->List && LevelOf(*doc_.Pars[item]) <= outer->Level;
+  };
+  if (outer && std::min(strand, Strand(outer->Last)) >= snWords &&
+      (strand == snWords) == (Strand(outer->Last) == snWords) &&
+      (row.Last < par ? row.Last < outer->Last : std::ranges::any_of(std::views::iota(par, row.Last), isOuter)))
+    return true;
+  if (IsPartedByStep(par, row.Last) || BeganBelowWords(row, par)) return true;
+  if (!outer && RunsThroughText(row, par)) return false;
   if (strand == snWords) return BeginAnew(row, par);
   const int parting = PartedBy(row.Last, par);
   if (strand == snNumbers && parting != paNothing && !CameAlong(row, par) && BeganAnew(row, par)) return true;
   if (parting <= BodyText && (comers_.Passing || !RunsPast(row, parting))) {
     // A heading that comes to a chapter without such ones goes on, but parts of one that came go with it.
-    return comers_.Passing || strand != snHeadings || OuterItem(par) || BeginAnew(row, par);
+    return comers_.Passing || strand != snHeadings || outer || BeginAnew(row, par);
   }
   const auto texts = [&](int at) {
     return At(at).Texts - (row.Last > par ? At(at).NewTexts : 0);
@@ -287,9 +297,6 @@ bool TReader::HasEnded(const TRow& row, int par) const {
     const bool wereApart = comers_.Moved && LeftNone(par);
     return (wereApart || anewBehindText_.contains(look)) && (row.Last > par || IsPart(row, par));
   }
-  // An outer item begins its parts anew, whatever it shows; headings and exercises do as elsewhere in the document.
-  const TRow* outer = OuterItem(par);
-  if (outer && row.Last < outer->Last && Strand(outer->Last) >= snNumbers) return true;
   // Where others begin anew, a list that text interrupts takes in only what comes between its items.
   const bool runsOn =
       RunsPast(row, paText) && (!MostlyBeginBehindText(LookOf(*row.List, row.Level, strand), par) ||

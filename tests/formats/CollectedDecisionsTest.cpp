@@ -9,9 +9,9 @@ enum TDecisionKind : uint8_t { dkHeading, dkStyle, dkByHand };
 
 // Two chapters, the first with three decisions "D04" of four paragraphs, whose articles are of the same list or not.
 std::string Minutes(int start, TDecisionKind kind, bool isOneList) {
-  const std::string list = kind == dkByHand ? "" : R"(\ls1)";
+  const auto listOf = [&](TDecisionKind style) { return std::string(kind == style ? R"(\ls1)" : ""); };
   std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}{\s2\outlinelevel1)" +
-                    std::string(kind == dkHeading ? list : "") + R"( heading 2;}{\s3)" + list +
+                    listOf(dkHeading) + R"( heading 2;}{\s3)" + listOf(dkStyle) +
                     R"( Decision;}}{\*\listtable{\list{\listlevel\levelnfc22\levelstartat)" + std::to_string(start) +
                     R"({\leveltext\'02D\'00;}}{\listlevel\levelnfc0\levelstartat1{\leveltext\'02A\'01;}}\listid1})";
   for (const char* id : {"2", "3", "4"})
@@ -38,26 +38,28 @@ std::string Report(int subjects) {
 
 }  // namespace
 
+// In each way of the minutes, and where those of each meeting have another one.
 TEST(CollectedDecisions, CountInTheOrderOfTheText) {
-  for (const TDecisionKind kind : {dkHeading, dkStyle, dkByHand}) {
-    for (const bool isOneList : {false, true}) {
-      std::vector<int> order = {0, 1, 2};
-      do {
-        TDoc report;
-        ASSERT_TRUE(report.LoadBytes(Report(4)));
-        std::set<int> there;
-        for (const int subject : order) {
-          TDoc minutes;
-          ASSERT_TRUE(minutes.LoadBytes(Minutes(subject == 1 ? 1 : 10 - subject * 3, kind, isOneList)));
-          minutes.Select({{1 + 4 * subject, 0}, {5 + 4 * subject, 0}});
-          const auto inFront = std::distance(there.begin(), there.lower_bound(subject));
-          report.SetCaretAt(2 + 2 * subject + 4 * static_cast<int>(inFront), 0);
-          ASSERT_TRUE(Paste(report, CopySelection(minutes)));
-          there.insert(subject);
-        }
-        EXPECT_EQ(NumbersOf(report), "D01A1A2D02A1A2D03A1A2") << kind << isOneList << order[0] << order[1] << order[2];
-      } while (std::ranges::next_permutation(order).found);
-    }
+  for (int way = 0; way < 12; way++) {
+    const int next = way / 6;
+    std::vector<int> order = {0, 1, 2};
+    do {
+      TDoc report;
+      ASSERT_TRUE(report.LoadBytes(Report(4)));
+      std::set<int> there;
+      for (const int subject : order) {
+        const int own = way + next * subject;
+        TDoc minutes;
+        ASSERT_TRUE(minutes.LoadBytes(
+            Minutes(subject == 1 ? 1 : 10 - subject * 3, static_cast<TDecisionKind>(own % 3), own / 3 % 2 == 1)));
+        minutes.Select({{1 + 4 * subject, 0}, {5 + 4 * subject, 0}});
+        const auto inFront = std::distance(there.begin(), there.lower_bound(subject));
+        report.SetCaretAt(2 + 2 * subject + 4 * static_cast<int>(inFront), 0);
+        ASSERT_TRUE(Paste(report, CopySelection(minutes)));
+        there.insert(subject);
+      }
+      EXPECT_EQ(NumbersOf(report), "D01A1A2D02A1A2D03A1A2") << way << ": " << order[0] << order[1] << order[2];
+    } while (std::ranges::next_permutation(order).found);
   }
 }
 
@@ -76,5 +78,15 @@ TEST(CollectedDecisions, GoFromWholeMinutesToSubjects) {
       CopySelectionTo(report, {2, 0}, true);
       EXPECT_EQ(NumbersOf(report), all) << kind << " " << decision;
     }
+  }
+}
+
+TEST(CollectedDecisions, BeginTheirArticlesAnewWhereSomeStayBehind) {
+  for (const TDecisionKind kind : {dkHeading, dkStyle, dkByHand}) {
+    TDoc minutes;
+    ASSERT_TRUE(minutes.LoadBytes(Minutes(1, kind, false)));
+    minutes.Select({{1, 0}, {4, 0}});
+    CopySelectionTo(minutes, {13, 0}, true);
+    EXPECT_EQ(NumbersOf(minutes), "A1D01A1A2D02A1A2D03A1") << kind;
   }
 }

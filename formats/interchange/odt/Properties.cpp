@@ -162,6 +162,7 @@ int32_t ToPageNumberFormat(std::u16string_view letter) {
 }
 
 int32_t ToNumberStyle(std::u16string_view letter) {
+  if (letter.starts_with(u"01")) return nsLeadingZero;
   constexpr int32_t styles[] = {nsArabic, nsLowerLetters, nsUpperLetters, nsLowerRoman, nsUpperRoman};
   return styles[ToPageNumberFormat(letter)];
 }

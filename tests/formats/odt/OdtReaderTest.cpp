@@ -182,6 +182,16 @@ TEST(OdtReader, ANumberHasTheLevelsOfItsListFormat) {
   }
 }
 
+TEST(OdtReader, ANumberKeepsItsLeadingZero) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt("<text:list text:style-name='L'><text:list-item><text:p>a</text:p></text:list-item></text:list>",
+              "<text:list-style style:name='L'><text:list-level-style-number text:level='1' "
+              "style:num-format='01, 02, 03, ...' text:start-value='9'/></text:list-style>"),
+      dfODT));
+  EXPECT_TRUE(doc.Pars[0]->GetListNumberText().starts_with(u"09"));
+}
+
 TEST(OdtReader, TheOutlineNumbersHeadingsUnlessTheySayOtherwise) {
   const std::string styles =
       "<office:styles><style:style style:name='H' style:family='paragraph' style:default-outline-level='1'/>"
