@@ -144,6 +144,13 @@ void JoinSectionInFront(TDocEditing& doc, int par) {
     doc.JoinSections(*doc.GetSection(par), *doc.GetSection(before->LastPar));
 }
 
+// The title has the header of whatever chapter comes to stand below it.
+void JoinTitleInFront(TDocEditing& doc, int par) {
+  const TSection* before = FindSectionInFront(doc, par);
+  if (before && DifferOnlyInHeaders(*before, *doc.GetSection(par)))
+    doc.JoinSections(*doc.GetSection(before->LastPar), *doc.GetSection(par));
+}
+
 // The section in front took the place of a page break when others came behind it.
 bool EndsByMove(const TDocEditing& doc, int par) {
   const TSection* before = FindSectionInFront(doc, par);
@@ -168,10 +175,12 @@ int CountEmptyLines(const TDocEditing& doc) {  // those below tables part them f
 }
 
 // For the chapter that began the text, of which nobody knows: it begins like the one that took its place, but where
-// that is of another level, no page that others of its own level don't begin.
-int FindBreaksBelowTop(const std::vector<THeading>& now, const std::vector<int>& wanted, size_t place) {
+// that is of another level or a sheet, no page that others of its own level don't begin.
+int FindBreaksBelowTop(TDocEditing& doc, const std::vector<THeading>& now, const std::vector<int>& wanted,
+                       size_t place) {
   int breaks = wanted[0];
-  for (size_t i = 1; i < wanted.size() && now[0].Level != now[place].Level; i++) {
+  const bool isLikeIt = now[0].Level == now[place].Level && SharePaper(doc, now[0].Par, now[place].Par);
+  for (size_t i = 1; i < wanted.size() && !isLikeIt; i++) {
     if (i != place && now[i].Level == now[place].Level) breaks = std::min(breaks, wanted[i]);
   }
   return breaks;
@@ -192,6 +201,12 @@ void RemoveEmptyEnd(TDocEditing& doc) {
 bool BeginsPage(const TDocEditing& doc, int par) { return CountBreaksBefore(doc, par) > 0; }
 
 bool BeginsText(const TDocEditing& doc, int par) { return SkipEmptyLinesAbove(doc, par) == 0; }
+
+bool StandsBelowTitle(TDocEditing& doc, int par) {
+  const int first = doc.GetSection(par)->FirstPar;
+  return first < par && doc.Pars[par]->Format[ppOutlineLevel] < BodyText &&
+         GetHighestLevel(doc, first, par - 1) == BodyText && !BeginsPage(doc, par);
+}
 
 bool FollowCover(TDocEditing& doc, const std::vector<THeading>& headings) {
   if (headings.empty() || BeginsText(doc, headings[0].Par) || ListBreaksBefore(doc, headings[0].Par).empty() ||
@@ -281,6 +296,8 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
     beginnings_[0].IsKnown = false;
   }
   BeginLikeOthers(headings);
+  isBelowTitle_ = first_ != 0 && beginnings_[0].Breaks == 0 && doc.GetSection(headings[0].Par)->Index == 0;
+  if (isBelowTitle_) first_ = 0;
   // The text's first section is one of its own when its end was wanted, the last one when its beginning was.
   std::vector<bool> wanted;
   for (size_t i = 0; i < beginnings_.size(); i++) {
@@ -329,12 +346,14 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
   // The one that began the text and the one that now does change parts.
   bool inFormat = false;
   const auto first = std::ranges::find(order, first_);
-  if (first != order.end() && first != order.begin() && BeginsText(doc_, now[0].Par)) {
+  const bool hasNewFirst = first != order.end() && first != order.begin();
+  if (hasNewFirst && (isBelowTitle_ || BeginsText(doc_, now[0].Par))) {
     const auto place = static_cast<size_t>(first - order.begin());
     int& breaks = wanted[place];
     inFormat = breaks == 0 && AllBeginPagesByFormat(doc_, now, first - order.begin());
     if (inFormat) SetBreakInFormat(doc_, now[0].Par, false);
-    if (breaks == 0) breaks = FindBreaksBelowTop(now, wanted, place);
+    if (breaks == 0) breaks = FindBreaksBelowTop(doc_, now, wanted, place);
+    if (isBelowTitle_) wanted[0] = 0;
   }
   for (size_t i = wanted.size(); i-- > 0;) {
     int par = now[i].Par;
@@ -342,7 +361,10 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     const bool beginsSection = beginnings_[static_cast<size_t>(order[i])].Section;
     const size_t next = i == 0 ? 0 : static_cast<size_t>(order[i - 1]) + 1;  // of what stands in front
     const bool endsSection = beginnings_[next].Section || (i == 0 && breaksOfCover_ > 0 && !EndsByMove(doc_, par));
-    if (!beginsSection && !endsSection) JoinSectionInFront(doc_, par);
+    if (i == 0 && hasNewFirst && isBelowTitle_)
+      JoinTitleInFront(doc_, par);
+    else if (!beginsSection && !endsSection)
+      JoinSectionInFront(doc_, par);
     par = RemoveAddedLineInFront(doc_, par);
     if (inFormat && order[i] == first_)
       SetBreakInFormat(doc_, par, true);
@@ -437,6 +459,7 @@ TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int l
     const TSection& section = *doc.GetSection(one.Par);
     return one.Par == section.FirstPar && FindTextBeforeSheet(doc, section);
   };
+  isBelowTitle_ = before_ == 0 && behind_ > 0 && CountBreaksBefore(doc, next) == 0;
   beginsSection_ = behind_ > 0 && FindSectionInFront(doc, next);
   // Behind a sheet a chapter has to begin a page: one says nothing of the others. Nor does a section with other pages,
   // where some begin none.
@@ -465,7 +488,7 @@ void TChaptersAround::BeginPages() const {
   const int first = now[before_].Par;
   const TSection* before = FindSectionInFront(doc_, first);  // perhaps its title only came above columns
   if (!before || (partsText_ && before->Format.BreakKind == sbContinuous))
-    SetBreaks(first, BeginsText(doc_, first) ? 0 : std::max(1, CountBreaksBefore(doc_, first)));
+    SetBreaks(first, isBelowTitle_ || BeginsText(doc_, first) ? 0 : std::max(1, CountBreaksBefore(doc_, first)));
 }
 
 void TChaptersAround::SetBreaks(int par, int wanted) const {

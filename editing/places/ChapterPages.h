@@ -13,6 +13,10 @@ class TSection;
 bool BeginsPage(const TDocEditing& doc, int par);
 bool BeginsText(const TDocEditing& doc, int par);  // but for empty lines
 
+// Only a title, or the like, stands above this chapter on the pages of its section: whatever chapter comes there stands
+// below it.
+bool StandsBelowTitle(TDocEditing& doc, int par);
+
 // Whether the first of the headings begins a page because somebody wanted so, and not all others of its level do: what
 // ends there is a cover or a table of contents, whatever chapter follows it.
 bool FollowCover(TDocEditing& doc, const std::vector<THeading>& headings);
@@ -64,7 +68,8 @@ class TChapterPages {
   TDocEditing& doc_;
   std::vector<TBeginning> beginnings_;  // of each chapter, and of what would stand behind them
   int breaksOfCover_ = 0;               // in front of the first one, which are not its own
-  int first_ = -1;                      // with which the text begins
+  int first_ = -1;                      // with which the text begins, perhaps below its title
+  bool isBelowTitle_ = false;
   const int emptyLines_;
   int parsBehind_ = -1, breaksBehind_ = 0;
 };
@@ -97,6 +102,7 @@ class TChaptersAround {
   size_t before_ = 0, behind_ = 0;  // chapters of all levels
   int breaksBehind_ = 1;
   bool beginPages_ = false, inFormat_ = false;
+  bool isBelowTitle_ = false;   // they come in front of the first one, which begins no page
   bool beginsSection_ = false;  // the next chapter behind
   bool partsText_ = false;      // of a chapter: the rest of it goes on behind them
 };

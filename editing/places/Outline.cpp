@@ -365,7 +365,7 @@ TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool b
   const TSection* front = before > 0 ? doc.GetSection(before - 1) : nullptr;
   const bool likeNext = LookAlike(doc, next, section);
   if (front && !behindCover && LookAlike(doc, *front, section)) {
-    const bool runsOn = pars.First > 0 && !BeginsPage(doc, pars.First);
+    const bool runsOn = pars.First > 0 && !BeginsPage(doc, pars.First) && !StandsBelowTitle(doc, pars.First);
     return runsOn || !inOneSection ? TMeeting::EndsPart : TMeeting::Text;
   }
   const bool staysInSection = doc.GetSection(pars.First) == &next;

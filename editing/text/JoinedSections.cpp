@@ -133,6 +133,13 @@ TDocPos GetStartOfWhole(TDocEditing& doc, const TSection& section) {
   return isTitleOfText ? start : TDocPos{chapter, 0};
 }
 
+// The only chapter of a section goes, and the title above it comes to stand above the next one.
+static bool LeavesTitleToNext(TDocEditing& doc, const TDocPos& start, int last) {
+  return start.Offset == 0 && last < doc.GetStoryEnd(stMainText) && StandsBelowTitle(doc, start.Par) &&
+         doc.Pars[last + 1]->Format[ppOutlineLevel] == doc.Pars[start.Par]->Format[ppOutlineLevel] &&
+         DifferOnlyInHeaders(*doc.GetSection(start.Par), *doc.GetSection(last + 1));
+}
+
 TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use) {
   const bool deletes = use == TRangeUse::Deleted;
   const auto& [start, end] = range;
@@ -142,7 +149,7 @@ TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range, TRangeUse use) {
   const bool beginsWithBreak = start.Par == first.LastPar && doc.GetParLength(start.Par) == 1;
   const bool isWhole = use == TRangeUse::Copied
                            ? start <= GetStartOfWhole(doc, first) && !IsPartOfText(doc, first, range)
-                           : start <= TDocPos{first.FirstPar, 0};
+                           : start <= TDocPos{first.FirstPar, 0} || (deletes && LeavesTitleToNext(doc, start, last));
   if (isWhole || beginsWithBreak) return range;
   // What others had parted is one section again when they go.
   const bool goOn = deletes && first.LastPar < last && last < doc.GetStoryEnd(stMainText) &&

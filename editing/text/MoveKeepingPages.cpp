@@ -171,7 +171,7 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
   const TSection* text = FindTextAtPlace(doc, pars, before, endsPart);
   const std::vector<int> parts = text ? ListPartsOfText(doc, pars) : std::vector<int>();
   const int end = doc.GetStoryEnd(stMainText);
-  const bool began = BeginsPart(doc, first);
+  const bool began = BeginsPart(doc, first) || (StandsBelowTitle(doc, first) && BeginsPart(doc, last + 1));
   TSeam front{nullptr, began || (!endsPart && BeginsPart(doc, before)),
               before > 0 && IsEmptiedByBreak(doc, before - 1)};
   const bool partBegins = endsPart && before > 0 && doc.Pars[before - 1]->GetSectionBreak();

@@ -205,6 +205,7 @@ struct TPlace {
   TSection* Here;
   bool HasTextBefore;  // in its section
   bool EndsText;       // nothing stands behind
+  bool IsBelowTitle = false;
 };
 
 // At the end of a paragraph it is told by what stands behind that: in front of a section nothing is parted.
@@ -220,6 +221,16 @@ TPlace FindPlace(TDocFiles& doc, bool parts) {
   return {pos, &here, pos.Offset > 0 || pos.Par > here.FirstPar, endsText};
 }
 
+// A chapter with pages like those there comes in front of the first one: it stands below its title, as that did.
+bool ComesBelowTitle(TDocFiles& doc, const TPlace& place, const TDoc& content) {
+  const int par = place.Pos.Par;
+  const TSection &here = *place.Here, &first = *content.Sections.front();
+  return place.Pos.Offset == 0 && doc.GetParLength(par) > 1 && StandsBelowTitle(doc, par) &&
+         content.Pars[0]->Format[ppOutlineLevel] == doc.Pars[par]->Format[ppOutlineLevel] &&
+         first.Format.ColumnCount == here.Format.ColumnCount &&
+         !HaveOtherMeasures(first.PageSetup, doc.GetPageSetupSection(here)->PageSetup);
+}
+
 // What stands in front of the place ends its pages there.
 TDocPos PartPages(TDocFiles& doc, const TPlace& place, TBreakKind kind) {
   TDocPos pos = place.Pos;
@@ -231,7 +242,7 @@ TDocPos PartPages(TDocFiles& doc, const TPlace& place, TBreakKind kind) {
     if (partsText) MarkPar(doc, pos.Par - 1, pfEndsForOthers);
   }
   doc.Caret = pos;
-  if (pos.Par > 0) BeginPageBehind(doc, pos.Par - 1, kind);
+  if (pos.Par > 0 && !place.IsBelowTitle) BeginPageBehind(doc, pos.Par - 1, kind);
   return doc.Caret;
 }
 
@@ -517,7 +528,9 @@ static const TSection* FindTextInFront(const TDoc& content, const TComing& comin
 // in front of which it stands.
 static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming, const TPageSetup& pages,
                                   const TSection& ownPages, bool replacesEnd, bool isFile) {
-  const TPlace place = FindPlace(doc, true);
+  TPlace place = FindPlace(doc, true);
+  place.IsBelowTitle = place.HasTextBefore && ComesBelowTitle(doc, place, content);
+  place.HasTextBefore &= !place.IsBelowTitle;
   TSection &here = *place.Here, &first = *content.Sections.front();
   TakeColumns(content, coming, coming.Model ? FindMainPart(doc, *coming.Model) : here);
   if (coming.Model) RaiseTitle(doc, content, *coming.Model);

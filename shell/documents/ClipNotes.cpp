@@ -313,14 +313,16 @@ void Add(const TCommandCall& call) {
   notes.TakesSecrets |= call.Doc().Format == dfCOD;
   notes.CopyFragment(call.Doc());
   if (call.Id != cmCutToClipNotes) return;
+  TDoc& doc = call.Doc();
+  const bool emptiesEnd = doc.HasSingleSelection() && EmptiesSectionEnd(doc, doc.Selection[0]);
   {
     const TMuteScope mute;
-    DeleteCopiedSelection(call.Doc());
+    DeleteCopiedSelection(doc);
   }
   notes.HoldsOnlyCopy = true;
-  if (TDoc& doc = call.Doc(); doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc))
+  if (emptiesEnd || (doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc)))
     notes.EmptiedBy = doc.GetLastOperationId();
-  if (!call.Doc().HasSelection()) PlayEventSound(esClipNoteCut);
+  if (!doc.HasSelection()) PlayEventSound(esClipNoteCut);
 }
 
 // Notes of the last run count too, though they are not loaded yet.

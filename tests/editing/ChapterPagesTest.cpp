@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -221,6 +222,24 @@ TEST(ChapterPages, ASheetThatGoesToAnotherBeginsAPageAndSoDoesTheNextChapter) {
   outline.SelectOnly(1);
   outline.MoveBefore(3);
   EXPECT_EQ(Text(doc), u"z|A|a\3B|b\3V|v\3W|w|");
+}
+
+TEST(ChapterPages, TheTitleOfTheTextStandsAboveWhateverChapterComesFirst) {
+  const TParFormat heading{{ppOutlineLevel, 0}};
+  for (const auto& [chapter, place, after] : {std::tuple(1, 0, u"zB|A|C"), {0, 2, u"zB|A|C"}, {0, -1, u"zB|C|A"}}) {
+    TTestDoc doc;
+    TDocBuilder text(doc);
+    text.Par(u"z").Par(u"A", heading).SectionBreak(sbNextPage, u"a").Par(u"B", heading);
+    text.SectionBreak(sbNextPage, u"b").Par(u"C", heading).Par(u"c");
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(chapter);
+    outline.MoveBefore(place);
+    std::u16string pages = doc.Pars[0]->GetText().substr(0, 1);
+    for (const THeading& one : ListHeadings(doc))
+      pages += (BeginsPage(doc, one.Par) ? u"|" : u"") + doc.Pars[one.Par]->GetText().substr(0, 1);
+    EXPECT_EQ(pages, after);
+  }
 }
 
 // On the backs of their chapters stand wide sheets.

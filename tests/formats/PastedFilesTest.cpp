@@ -1441,6 +1441,17 @@ TEST(Paste, AChapterComesAsTextInFrontOfOneThatOnlyFollowsASheet) {
   EXPECT_EQ(Outline(doc), "b§w§a¶c¶");
 }
 
+TEST(Paste, TheTitleOfTheTextStandsAboveWhateverChapterComesFirst) {
+  for (const auto& [from, to] : {std::pair(3, 1), {1, 5}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1 z\par\outlinelevel0 a\par\pard x\sect\outlinelevel0 b\par\pard x\sect\outlinelevel0 c\par\pard x\par})"));
+    doc.Select({{from, 0}, {from + 2, 0}});
+    CopySelectionTo(doc, {to, 0}, true);
+    EXPECT_EQ(Outline(doc), "z¶b¶x§a¶x§c¶x¶") << from;
+  }
+}
+
 TEST(Paste, AChapterBeginsAPageWhereAllOthersDoBehindSheets) {
   TDoc doc;
   std::string text = R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par\pard a)";

@@ -253,15 +253,18 @@ TEST_F(ClipboardTest, ALastChapterThatIsCutAndPastedElsewhereLeavesNoEmptyPage) 
 }
 
 TEST_F(ClipboardTest, TheLastEntryOfASectionThatIsCutAndPastedElsewhereLeavesNoEmptyLine) {
-  TDoc& doc = NewText(u"");
-  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par b\sect c\par})"));
-  doc.Select({{1, 0}, {2, 0}});
-  ExecuteCommand(cmCut);
-  EXPECT_EQ(doc.StoryCounts[stMainText], 3) << "one may write on there";
-  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
-  ExecuteCommand(cmPaste);
-  EXPECT_EQ(doc.StoryCounts[stMainText], 3);
-  EXPECT_TRUE(doc.Pars[1]->GetSectionBreak() && doc.Pars[1]->GetChar(0) == u'a');
+  for (const auto& [cuts, pastes] : {std::pair(cmCut, cmPaste), {cmCutToClipNotes, cmPasteClipNotes}}) {
+    GetClipNotesBank().Clear();
+    TDoc& doc = NewText(u"");
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par b\sect c\par})"));
+    doc.Select({{1, 0}, {2, 0}});
+    ExecuteCommand(cuts);
+    EXPECT_EQ(doc.StoryCounts[stMainText], 3) << "one may write on there";
+    doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+    ExecuteCommand(pastes);
+    EXPECT_EQ(doc.StoryCounts[stMainText], 3);
+    EXPECT_TRUE(doc.Pars[1]->GetSectionBreak() && doc.Pars[1]->GetChar(0) == u'a');
+  }
 }
 
 // The caret is left in the first cell. Only who puts it there himself wants the text there.
