@@ -369,7 +369,8 @@ TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool b
     return runsOn || !inOneSection ? TMeeting::EndsPart : TMeeting::Text;
   }
   const bool staysInSection = doc.GetSection(pars.First) == &next;
-  const bool joins = likeNext && (!front || behindCover || !DifferOnlyInHeaders(*front, next));
+  const bool beginsOnSide = front && front->Format.BreakKind > sbNextPage;  // on an odd page, say
+  const bool joins = likeNext && !beginsOnSide && (!front || behindCover || !DifferOnlyInHeaders(*front, next));
   if (staysInSection || joins || !BeginsSectionAsChapter(doc, before)) return TMeeting::Text;
   const int32_t level = doc.Pars[before]->Format[ppOutlineLevel];
   const bool endsSeveral = front && CountChapters(doc, *front, level) > 1 && CountChapters(doc, next, level) == 1;

@@ -22,6 +22,14 @@ bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
 
 namespace {
 
+// What comes behind the sheet of a chapter is another one.
+bool IsSheetLike(TDocFiles& doc, const TSection& sheet, const TSection& own, int32_t level) {
+  const TPageSetup &pages = doc.GetPageSetupSection(sheet)->PageSetup,
+                   &text = FindChapterBeginning(doc, sheet.LastPar, level - 1).PageSetup;
+  return level < BodyText && level <= GetHighestLevel(doc, sheet.FirstPar, sheet.LastPar) &&
+         LieOtherwise(pages, text) && !LieOtherwise(pages, own.PageSetup);
+}
+
 // A part that comes to the end of the chapter in front of a place has the pages with which that begins, unless these
 // lie the other way: then those of its last section that lies as the part does. Sheets are no text.
 TModel FindTextOfChapter(TDocFiles& doc, int par, const TSection& own, int32_t level) {
@@ -37,6 +45,7 @@ TModel FindTextOfChapter(TDocFiles& doc, int par, const TSection& own, int32_t l
   }
   const bool isSamePage = doc.GetPageSetupSection(before) == doc.GetPageSetupSection(*text);  // below its title
   if (!fits(*text)) return {};
+  if (IsSheetLike(doc, *text, own, level)) return {text, false};
   if (isSamePage || LookAlike(doc, before, *text)) text = &before;
   return {text, text == &before};
 }
@@ -143,6 +152,10 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   if (const TSection* last = FindChapterAtEnd(doc, content)) return {last};
   const TDocPos place = doc.GetSelStartPos();
   const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
+  const TDocPos end{doc.GetStoryEnd(stMainText), doc.GetParLength(doc.GetStoryEnd(stMainText)) - 1};
+  if (!doc.HasSelection() && place == end && !IsWords(content) &&
+      IsSheetLike(doc, next, own, content.Pars[0]->Format[ppOutlineLevel]))
+    return {&next};
   const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
   const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
   const int32_t highest = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText));

@@ -1452,6 +1452,20 @@ TEST(Paste, TheTitleOfTheTextStandsAboveWhateverChapterComesFirst) {
   }
 }
 
+TEST(Paste, AWideSheetOfAFileStandsBesideThatOfAChapter) {
+  const std::string wide = R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\outlinelevel1 )";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "feuille.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838)" + wide + R"(v\par})");
+  for (const auto& [place, after] : {std::pair(2, "a§w§v§b§x¶"), {3, "a§w§b§x§v¶"}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\sect)" + wide +
+                              R"(w\sect\sectd\outlinelevel0 b\sect)" + wide + R"(x\par})"));
+    doc.SetCaretAt(place, place == 3);
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+    EXPECT_EQ(Outline(doc), after);
+  }
+}
+
 TEST(Paste, AChapterBeginsAPageWhereAllOthersDoBehindSheets) {
   TDoc doc;
   std::string text = R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par\pard a)";
