@@ -28,11 +28,14 @@ std::map<std::u16string, std::optional<TDeletedBookmark>> CollectMissing(TDocMod
 
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc) {
   std::vector<int32_t> described;
-  doc.UpdateFieldIndex();
-  for (const TField* bookmark : doc.Bookmarks) {
-    const TBookmarkText text = DescribeText(doc, *bookmark);
+  const auto describe = [&](const std::u16string& name, const TBookmarkText& text) {
     described.insert(described.end(),
-                     {NumberOfName(bookmark->Code), static_cast<int32_t>(text.Par), static_cast<int32_t>(text.Below)});
+                     {NumberOfName(name), static_cast<int32_t>(text.Par), static_cast<int32_t>(text.Below)});
+  };
+  doc.UpdateFieldIndex();
+  for (const TField* bookmark : doc.Bookmarks) describe(bookmark->Code, DescribeText(doc, *bookmark));
+  for (const auto& [name, text] : CollectMissing(doc)) {
+    if (text) describe(name, text->Text);
   }
   return described;
 }

@@ -15,7 +15,8 @@ class TCompoundFragment;
 class TDocModel;
 
 // A number for the name of each, and two for its text. A copy says how all those of its document read, for references
-// may be copied without the text to which they lead. None when nothing that is copied needs them.
+// may be copied without the text to which they lead, even after that went elsewhere. None when nothing that is copied
+// needs them.
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& copied);
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc);
 

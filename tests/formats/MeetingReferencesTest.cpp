@@ -174,6 +174,22 @@ TEST(MeetingReferences, FindANoteAgainThatWasInATextWithTheSameNames) {
   EXPECT_EQ(doc.GetText(doc.GetFieldRange(*target)), u"la liste");
 }
 
+TEST(MeetingReferences, FollowTheirTextThatHasGoneAhead) {
+  TDoc doc, other;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + Mark("fig", "Le pont") +
+                            R"(\par Voir {\field{\*\fldinst PAGEREF fig}{\fldrslt 1}}\par fin\par})"));
+  ASSERT_TRUE(other.LoadBytes(R"({\rtf1 )" + Mark("fig", "La tour") + R"(\par})"));
+  for (int i = 0; i < 2; i++) {
+    doc.Select({{0, 0}, {1, 0}});
+    other.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(Paste(other, CopySelection(doc)));
+    doc.Do.DeleteText(doc.Selection);
+  }
+  const TField* target = other.FindBookmark(GetTargetName(*other.CollectFields(other.GetParRange(0), fkField)[0]));
+  ASSERT_TRUE(target);
+  EXPECT_EQ(other.GetText(other.GetFieldRange(*target)), u"Le pont");
+}
+
 TEST(MeetingReferences, FindTheBookmarkThatIsMadeForThem) {
   TDoc source, doc;
   ASSERT_TRUE(source.LoadBytes(WriteText({"pont", "moulin"})) && doc.LoadBytes(R"({\rtf1 Le moulin neuf\par\par})"));
