@@ -295,17 +295,21 @@ std::u16string TTableDraft::GetText(const TText& text) const {
   return all;
 }
 
-// False when a merged cell that goes on below these rows would be cut by them.
-bool TTableDraft::JoinMerges(int first, int count, bool tryOnly) {
+// False when a merged cell that goes on below these rows, and the next ones that will go, would be cut by them.
+bool TTableDraft::JoinMerges(int first, int count, int replaced, bool tryOnly) {
   const int below = first + count;
   for (int c = 0; first > 0 && below < RowCount() && c < Row(below).CellCount(); c++) {
     if (!Cell({below, c}).IsMergeContinuation()) continue;
     const TCellRef origin = FindOrigin({first - 1, FindInColumn({below, c}, first - 1)});
     if (origin.Index < 0 || !Cell(origin).VMerged) continue;
-    for (int r = first; r < below; r++) {
+    const bool fits = std::ranges::all_of(std::views::iota(first, below), [&](int r) {
       const TCellRef at{r, FindInColumn({below, c}, r)};
-      if (at.Index < 0 || (ShowsMore(Text(at)) && GetText(Text(at)) != GetText(Text(origin)))) return false;
-      if (tryOnly) continue;
+      return at.Index >= 0 && (!ShowsMore(Text(at)) || GetText(Text(at)) == GetText(Text(origin)));
+    });
+    const TCellRef next{below + replaced, FindInColumn({below, c}, below + replaced)};
+    if (!fits && (replaced == 0 || (next.Index >= 0 && Cell(next).IsMergeContinuation()))) return false;
+    for (int r = first; fits && !tryOnly && r < below; r++) {
+      const TCellRef at{r, FindInColumn({below, c}, r)};
       Cell(at).VMerged = true;
       Cell(at).VMergeFirst = false;
       Text(at) = Text(at).Blank();
@@ -347,12 +351,13 @@ int TTableDraft::SettleRows(int first, int count, int replaced) {
         Cell({r, c}).VMergeFirst = true;
     }
   }
-  for (; !JoinMerges(first, count, true); first++) {
+  int replacedBelow = replaced;
+  for (; !JoinMerges(first, count, replacedBelow, true); first++, replacedBelow = std::max(0, replacedBelow - 1)) {
     PartAt(RowCount());
     const auto begin = rows_.begin() + first;
     std::rotate(begin, begin + count, begin + count + 1);
   }
-  JoinMerges(first, count, false);
+  JoinMerges(first, count, replacedBelow, false);
   // Among header rows, and in the place of one, they are such. A table with its own above another one has them already.
   const auto isHeader = [&](int row) { return row < RowCount() && Format(row).HeaderRow; };
   const bool amongHeaders = !isHeader(first) && isHeader(first + count + replaced);

@@ -98,7 +98,7 @@ class TTableDraft {
   void MendContinuations(int row);
   std::u16string GetText(const TText& text) const;
   void ExchangeCells(TCellRef a, TCellRef b);  // which keep their places
-  bool JoinMerges(int first, int count, bool tryOnly);
+  bool JoinMerges(int first, int count, int replaced, bool tryOnly);
   std::vector<TItem> ListItems(const TPlace& place);
   std::vector<TItem> ListChanges(int& first, int& last);
   void WriteText();

@@ -349,7 +349,10 @@ TDocPos TCellPaster::DeleteRows(const std::set<const TTableRow*>& rows) {
     if (rows.contains(row.Row)) selected.Gather({{row.First, 0}, doc_.GetParEndPos(row.Last)});
   }
   doc_.Selection = selected;
+  const int before = doc_.Pars.Count();
   doc_.DeleteCells(dcRows);
+  // The items that came above them find their lists later, by their distance from the end.
+  for (TPastedLists& came : doc_.PastedLists) came.First -= before - doc_.Pars.Count();
   for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
     if (row.Row == there) return doc_.GetCellRangeByIndex(row.First, cell).Start;
   }

@@ -104,6 +104,8 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Groups, "11 12", Groups, "r3", "A|a|1/^|b|2/^|c|3/B|b|2/^|e|5"},
       {Groups, "11 12", Groups, "r3 r4", "A|a|1/^|b|2/^|c|3/|b|2"},
       {Groups, "r0", Groups, "31 32", "A|a|1/^|b|2/^|c|3/A|a|1/B|d|4/^|e|5"},
+      {Warnings, "r2", Warnings, "r1", "M|a|G/^|c|^/^|c|/N|d|G/S|e|G"},
+      {"A|a|x/B|b|y/^|c|z", "r2", "M|a|G/^|b|^/N|d|G", "r1", "M|a|G/^|c|z/N|d|G"},
       // So are those beside merged cells of which some end with them, and beside a group of one; a heading is none.
       {Rooms, "12 13 22 23", Rooms, "42", "G|R|w|h/A|K|a|1/^|^|b|2/^|L|c|3/B|M|a|1/^|^|b|2/^|^|d|4"},
       {Rooms, "12 13 22 23", Rooms, "32", "G|R|w|h/A|K|a|1/^|^|b|2/^|L|a|1/^|^|b|2/^|^|c|3/B|M|d|4"},
@@ -260,6 +262,17 @@ TEST(Paste, NumbersOfRowsCountWithThoseOfTheirTable) {
   const std::string numbers = R"({\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}})";
   const std::string head = R"({\rtf1{\*\listtable{\list)" + numbers + R"(\listid1}{\list)" + numbers +
                            R"(\listid2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})";
+  const auto see = [](TDoc& doc) {
+    doc.RenumberLists();
+    std::u16string seen;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      if (doc.IsRowEnd(par) || !doc.IsInTable(par)) continue;
+      const std::u16string text =
+          doc.Pars[par]->GetList() ? doc.Pars[par]->NumberPar->GetText() : doc.Pars[par]->GetText();
+      seen += text.substr(0, text.size() - 1);
+    }
+    return WideToUtf8(seen);
+  };
   const struct {
     int SecondList, Row, Place;  // paragraphs: where the row begins, and where it goes
     bool Moves;
@@ -272,14 +285,13 @@ TEST(Paste, NumbersOfRowsCountWithThoseOfTheirTable) {
     ASSERT_TRUE(doc.LoadBytes(head + table(1, "ab") + table(second, "cd") + "}"));
     doc.Select(doc.GetRowRange(row));
     Outcome(doc, [&] { CopySelectionTo(doc, {place, 0}, moves); });
-    doc.RenumberLists();
-    std::u16string seen;
-    for (int par = 0; par < doc.Pars.Count(); par++) {
-      if (doc.IsRowEnd(par) || !doc.IsInTable(par)) continue;
-      const std::u16string text =
-          doc.Pars[par]->GetList() ? doc.Pars[par]->NumberPar->GetText() : doc.Pars[par]->GetText();
-      seen += text.substr(0, text.size() - 1);
-    }
-    EXPECT_EQ(WideToUtf8(seen), result);
+    EXPECT_EQ(see(doc), result);
   }
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(head + table(1, "ab") + table(2, "cde") + "}"));
+  doc.Select(doc.GetTableRange(0));
+  TPasteData rows = CopySelection(doc);
+  doc.Select({{10, 0}, {15, 1}});
+  Outcome(doc, [&] { Paste(doc, rows); });
+  EXPECT_EQ(see(doc), "1.a2.b1.c2.a3.b") << "over the last two";
 }
