@@ -130,7 +130,8 @@ TDocPos GetStartOfWhole(TDocEditing& doc, const TSection& section) {
   int next = chapter + 1;
   while (next <= end && (levelOf(next) > levelOf(chapter) || !SharePaper(doc, chapter, next))) next++;
   const bool isTitleOfText = next <= end ? AreOneText(doc, section, *doc.GetSection(next)) : section.Index == 0;
-  return isTitleOfText ? start : TDocPos{chapter, 0};
+  const auto holdsSeveral = [&](const auto& one) { return CountChapters(doc, *one, levelOf(chapter)) > 1; };
+  return isTitleOfText || std::ranges::any_of(doc.Sections, holdsSeveral) ? start : TDocPos{chapter, 0};
 }
 
 // The only chapter of a section goes, and the title above it comes to stand above the next one.

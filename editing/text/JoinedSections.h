@@ -31,8 +31,8 @@ bool AreOneText(TDocEditing& doc, const TSection& section, const TSection& other
 // where that stood before them. Null: it begins for itself.
 const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section);
 
-// What is copied from here on is all of the section. The line above its only chapter stays when that is taken out; one
-// above several is the title of their text.
+// What is copied from here on is all of the section. Where each chapter is one, the line above it stays when it is
+// taken out; one above several is the title of their text.
 TDocPos GetStartOfWhole(TDocEditing& doc, const TSection& section);
 
 // On the last paragraph of a section that ends there only because other pages have come into its text, or were copied

@@ -1684,6 +1684,16 @@ TEST(Paste, AChapterWithItsSheetHasThePagesOfTheTextBehindAnotherSheet) {
   EXPECT_EQ(GetHeaderLook(target, text.GetShownHeader(hsHeader)).Text, u"livre");
 }
 
+TEST(Paste, TheLastChapterLeftBelowATitleIsAPartWhereSectionsHoldSeveral) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\header un\par}\pard\outlinelevel0 a\par b\sect\sectd{\header deux\par}\pard titre\par)"
+                    R"(\pard\outlinelevel0 c\par\pard d\par})"));
+  doc.Select({{3, 0}, {4, 1}});
+  CopySelectionTo(doc, {1, 0}, true);
+  EXPECT_EQ(Outline(doc), "a¶c¶d¶b§titre¶");
+}
+
 TEST(Paste, PartsOfSectionsBringTheirOwnPagesIntoAnEmptyDocument) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header un\par}{\footer pied\par}x\sect\sectd{\header deux\par}a\par b)"
