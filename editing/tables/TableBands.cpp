@@ -23,8 +23,9 @@ bool HasLineOfSums(const TTableDraft& table, int row) {
 
 }  // namespace
 
-// Three rows in turn are the least that show a pattern. The last row, or the first, may be one of sums or titles. Where
-// rows of pictures and of their names take turns, each colour belongs to its kind of row.
+// Each colour comes twice, or three rows take turns below titles in another one: a single row that stands out is no
+// pattern. The last row, or the first, may be one of sums or titles. Where rows of pictures and of their names take
+// turns, each colour belongs to its kind of row.
 TTableBands::TTableBands(TTableDraft& table) {
   const int last = table.RowCount() - 1;
   for (int first = 0; first <= 1 && first + 2 <= last; first++) {
@@ -32,7 +33,9 @@ TTableBands::TTableBands(TTableDraft& table) {
     if (!a || !b || *a == *b) continue;
     int row = first + 2;
     while (row <= last && ColorOf(table.Format(row)) == (row % 2 == first % 2 ? a : b)) row++;
-    if (row < last || row < first + 3 || table.HasPictures(first) != table.HasPictures(first + 1)) continue;
+    const std::optional<TDocColor> titles = ColorOf(table.Format(0));
+    const int least = titles != a && titles != b ? 3 : 4;
+    if (row < last || row < first + least || table.HasPictures(first) != table.HasPictures(first + 1)) continue;
     first_ = *a;
     second_ = *b;
     return;

@@ -269,6 +269,21 @@ TEST(Tables, BandsAndTheClosingLineFollowTheRows) {
   }
 }
 
+TEST(Tables, ATitleAmongTheRowsIsNoBand) {
+  TTableDoc doc("titres/a/b/c");
+  const auto colored = [&] {
+    std::string rows;
+    for (const TTableRow* row : doc.GetTableRows(0)) rows += row->Cells[0].Shading == AutoColor ? '-' : '+';
+    return rows;
+  };
+  doc.GetTableRows(0)[0]->Cells[0].Shading = 0xFFEEDD;
+  doc.SetCaretAt(0, 0);
+  for (const auto& [up, rows] : {std::pair(false, "-+--"), {false, "--+-"}, {true, "-+--"}, {true, "+---"}}) {
+    doc.Do.MoveParagraphs(up);
+    EXPECT_EQ(colored(), rows);
+  }
+}
+
 // Rows keep the merged cell that they share, whichever of them go or move.
 TEST(Tables, WhoStandsBesideWhom) {
   const auto names = [](TTableDoc& doc) {
