@@ -8,13 +8,20 @@
 
 namespace {
 
+// Other programs round.
+bool IsSameWidth(int32_t a, int32_t b) { return std::abs(a - b) <= 20; }
+
 // How wide the text of some sections will be, by its present width.
 class TNewWidths {
  public:
   // A width that only some of them leave stays: what they have in common still suits the others.
   void Add(int32_t width, int32_t newWidth) {
-    const auto [known, added] = widths_.try_emplace(width, newWidth);
-    if (!added && known->second != newWidth) known->second = width;
+    const auto known =
+        std::ranges::find_if(widths_, [&](const auto& entry) { return IsSameWidth(entry.first, width); });
+    if (known == widths_.end())
+      widths_.emplace(width, newWidth);
+    else if (!IsSameWidth(known->second, newWidth))
+      known->second = known->first;
   }
 
   // Stops in the middle of the text and at its right edge will stand there again.
@@ -28,11 +35,10 @@ class TNewWidths {
 
  private:
   int32_t Move(const TTabStop& stop) const {
-    constexpr int32_t Gap = 20;  // other programs round
     if (stop.Kind != tkCenter && stop.Kind != tkRight) return stop.Position;
     const int32_t part = stop.Kind == tkCenter ? 2 : 1;
     for (const auto& [width, newWidth] : widths_) {
-      if (width != newWidth && std::abs(stop.Position - width / part) <= Gap) return newWidth / part;
+      if (width != newWidth && IsSameWidth(stop.Position, width / part)) return newWidth / part;
     }
     return stop.Position;
   }

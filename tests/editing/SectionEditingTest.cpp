@@ -325,6 +325,23 @@ TEST(SectionEditing, HeadersKeepTheirTabsInTheMiddleAndAtTheRightOfTheText) {
   }
 }
 
+TEST(SectionEditing, ASheetThatTurnsLeavesTheTabsOfOtherHeadersWhateverProgramsHaveRounded) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"ab");
+  doc.PutCaret(0, 1);
+  doc.Do.InsertSectionBreak(sbNextPage);
+  doc.GiveSectionHeader(*doc.Sections[1], hsHeader);
+  doc.Sections[1]->PageSetup.Width++;
+  const auto tabs = [&] {
+    const TParFormat& header = doc.Pars[doc.GetFieldRange(*doc.Sections[0]->HeaderFooters[hsHeader]).Start.Par]->Format;
+    return std::pair(header[ppTabs], doc.Styles[doc.Styles.IndexOfId(siHeader)]->ParFormat[ppTabs]);
+  };
+  const auto before = tabs();
+  doc.PutCaret(1, 0);
+  doc.Act([&] { doc.Do.ApplySectionFormat(apThisSection, Landscape()); });
+  EXPECT_EQ(tabs(), before);
+}
+
 TEST(SectionEditing, PricesStayInSightOnOtherPaper) {
   TUndoneDoc doc;
   const auto stopAt = [](int32_t position) {
