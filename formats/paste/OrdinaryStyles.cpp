@@ -61,9 +61,18 @@ void CallBodyText(TDoc& content, const TStyle& model) {
   }
 }
 
+// Whether a style makes words bold, red or the like. Then somebody has a use of his own for it.
+bool StandsOut(const TDoc& content, int style) {
+  TCharFormat own, ordinary;
+  content.Styles[style]->ResolveFormat(&own, nullptr);
+  content.Styles[FindNormal(content)]->ResolveFormat(&ordinary, nullptr);
+  for (const TCharProp prop : {cpFont, cpSize, cpKerning, cpSpacing, cpScale}) own[prop] = ordinary[prop];
+  return own != ordinary;
+}
+
 void TakeStyleOfText(const TDocFiles& doc, TDoc& content, std::optional<bool> choseNormal) {
   const int here = doc.Styles.FindStyle(TextStyle), there = content.Styles.FindStyle(TextStyle);
-  if (here < 0 && there >= 0) {
+  if (here < 0 && there >= 0 && !StandsOut(content, there)) {
     TStyleChange change(content.Styles);
     change.Styles.DeleteStyle(there);
     content.ModifyStyles(std::move(change));

@@ -342,6 +342,14 @@ TEST(Paste, OrdinaryTextTakesTheStyleOfThatHereWhicheverNameItHadWhereItComesFro
   }
 }
 
+TEST(Paste, BodyTextThatStandsOutIsNoOrdinaryText) {
+  TDoc target;
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{Normal;}}a\par})"));
+  ASSERT_TRUE(Paste(target, {.Data = R"({\rtf1{\stylesheet{Normal;}{\s2\sbasedon0\b Body Text;}}\s2\b x\par y\par})"}));
+  EXPECT_EQ(target.Pars[0]->GetStyle()->StoredName, u"Body Text");
+  EXPECT_EQ(target.Pars[0]->GetPlainFormat(1)[cpBold], 1);
+}
+
 TEST(Paste, TextOfUnknownOriginStaysInNormalWhereADocumentHasBothStyles) {
   const std::string sheet = R"({\rtf1{\stylesheet{Normal;}{\s2\sbasedon0 Body Text;}})";
   for (const auto& [address, expected] : {std::pair{"an address\\par", u"Normal"}, {"", u"Body Text"}}) {
