@@ -14,6 +14,7 @@
 #include "document/view/WordSteps.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/fields/TypingInFields.h"
 #include "editing/fields/WaitingReferences.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/pages/Notes.h"
@@ -156,8 +157,13 @@ void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
   if (HoldsNoteEnd(doc, range)) return;
   const char16_t character = doc.Pars[range.Start.Par]->GetChar(range.Start.Offset);
   const TFlagScope inWord(doc, {sfInWord});
-  if (!DeleteAtAllPlaces(doc, range.Start >= doc.Caret) && !DeleteBreakBetweenTexts(doc, range))
-    doc.Do.DeleteText(range, flags);
+  if (!DeleteAtAllPlaces(doc, range.Start >= doc.Caret) && !DeleteBreakBetweenTexts(doc, range)) {
+    doc.Do.Run(daDeleteText, [&] {
+      const TTargetsOfPar targets(doc, range.Start.Par);
+      doc.Do.DeleteText(range, flags);
+      if (character == scParEnd) targets.TakeIn();
+    });
+  }
   if (!doc.StateFlags[sfActionChanged] || doc.UndoSteps.empty()) return;
   TOperation& step = *doc.UndoSteps.back();
   step.Flags |= character == u' ' || character == scLineBreak ? ofWordBreak : character > u' ' ? ofWordChar : 0;

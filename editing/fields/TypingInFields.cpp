@@ -157,3 +157,23 @@ void MoveMarksWithPushedText(TDocEditing& doc) {
                          goesAlong ? TFragment{caret, std::max(caret, range.End)} : TFragment{range.Start, caret});
   }
 }
+
+TTargetsOfPar::TTargetsOfPar(TDocEditing& doc, int par) : doc_(doc), par_(par) {
+  doc.Pars[par]->Normalize();
+  if (!doc.Pars[par]->Has(pfFields)) return;
+  const TFragment text = MakeParFragment(par, 0, doc.GetParLength(par) - 1);
+  for (TField* field : doc.CollectFieldsInRange(text)) {
+    if (field->Kind == fkBookmark && field->Code.starts_with(u'_') && doc.GetFieldRange(*field) == text)
+      targets_.push_back(field);
+  }
+}
+
+void TTargetsOfPar::TakeIn() const {
+  const TFragment text = MakeParFragment(par_, 0, doc_.GetParLength(par_) - 1);
+  for (TField* target : targets_) {
+    if (!doc_.FieldObjects.Contains(target) || doc_.GetFieldRange(*target) == text) continue;
+    const TCaretScope stays(doc_);
+    doc_.DeleteField(*target);
+    doc_.InsertFieldMarks(*target, text);
+  }
+}

@@ -57,4 +57,17 @@ class TReplacedBookmarks {
 // the paragraph is parted at the caret.
 void MoveMarksWithPushedText(TDocEditing& doc);
 
+// The target of a reference holds the text of its paragraph. What joins this belongs to it: also what was parted from
+// it by a key a moment ago.
+class TTargetsOfPar {
+ public:
+  TTargetsOfPar(TDocEditing& doc, int par);  // before its mark goes
+  void TakeIn() const;                       // all that stands there now
+
+ private:
+  TDocEditing& doc_;
+  int par_;
+  std::vector<TField*> targets_;
+};
+
 bool IsAnswer(const TField& field);  // that is filled in by the user

@@ -135,6 +135,21 @@ TEST_F(CommandTest, AColumnBreakOnAnEmptyLineIsTakenBack) {
   EXPECT_EQ(Text(0) + u"|" + Text(1) + u"|" + Text(2), u"un||deux");
 }
 
+TEST_F(CommandTest, AHeadingThatWasPartedAndJoinedIsCitedWhole) {
+  Open();
+  ASSERT_TRUE(Doc.LoadBytes("{\\rtf1 {\\*\\bkmkstart _Ref1}Les prix{\\*\\bkmkend _Ref1}\\par fin\\par}"));
+  for (const int command : {cmDeleteBackward, cmDelete}) {
+    Doc.SetCaretAt(0, 4);
+    ExecuteCommand(cmInsertParagraph);
+    if (command == cmDelete) Doc.SetCaretAt(0, 4);
+    ExecuteCommand(command);
+    EXPECT_EQ(Doc.GetText(Doc.GetFieldRange(*Doc.FindBookmark(u"_Ref1"))), u"Les prix");
+    EXPECT_EQ(Doc.Caret, (TDocPos{0, 4}));
+  }
+  while (Doc.CanUndo()) Doc.Undo();
+  EXPECT_EQ(Doc.GetText(Doc.GetFieldRange(*Doc.FindBookmark(u"_Ref1"))), u"Les prix");
+}
+
 TEST_F(CommandTest, EnterAtTheTopOfAPageMakesALineThere) {
   Open();
   for (const std::string text : {"un\\par\\page\\par deux", "un\\par\\page deux", "un\\page\\par deux"}) {
