@@ -94,12 +94,14 @@ bool StandsHere(TDocFiles& doc, const TDoc& content) {
 
 const TSection& FindMainPart(const TDocFiles& doc, const TSection& chapter) {
   const auto length = [](const TSection& section) { return section.LastPar - section.FirstPar; };
+  const int32_t level = GetHighestLevel(doc, chapter.FirstPar, chapter.LastPar);
   const TSection* main = &chapter;
   for (auto i = static_cast<size_t>(chapter.Index); i + 1 < doc.Sections.size(); i++) {
     const TSection& next = *doc.Sections[i + 1];
     if (doc.Sections[i]->Format.BreakKind != sbContinuous || next.FirstPar > next.LastPar) break;
     const int end = next.LastPar - (doc.GetParLength(next.LastPar) == 1);  // where a chapter was replaced
-    if (GetHighestLevel(doc, next.FirstPar, end) < BodyText) break;
+    const int32_t below = GetHighestLevel(doc, next.FirstPar, end);
+    if (below < BodyText && below <= level) break;
     if (length(next) >= length(*main)) main = &next;
   }
   return *main;
