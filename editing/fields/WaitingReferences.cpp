@@ -18,9 +18,8 @@
 namespace {
 
 constexpr std::u16string_view Sign = u"_vlt";
-constexpr size_t DigitCount = 6;  // more than names have that were merely taken
-constexpr uint32_t ParCount = 900,
-                   BelowCount = 1000;  // the first three are of the paragraph, the others of what is below
+constexpr size_t DigitCount = 6;                                       // more than names have that were merely taken
+constexpr uint32_t FirstPar = 100, ParCount = 900, BelowCount = 1000;  // three of the paragraph, three of what is below
 
 std::u16string_view NameBeforeSign(const std::u16string& waitingName) {
   return std::u16string_view(waitingName).substr(0, waitingName.size() - Sign.size() - DigitCount);
@@ -37,7 +36,7 @@ bool AreOfOneName(const std::u16string& a, const std::u16string& b) {
 }
 
 uint32_t ShortNumber(const TBookmarkText& text) {
-  return (1000 - ParCount + text.Par % ParCount) * BelowCount + text.Below % BelowCount;
+  return (FirstPar + text.Par % ParCount) * BelowCount + text.Below % BelowCount;
 }
 
 uint32_t GetNumber(const std::u16string& waitingName) {
