@@ -76,6 +76,13 @@ bool IsWords(const TDoc& content) {
 
 bool IsEmptyLine(const TDocFiles& doc, int par) { return doc.GetParLength(par) == 1 && !doc.IsInTable(par); }
 
+// The clip notes give pages of their own to a part of a section.
+bool HasPagesOf(TDocFiles& doc, const TSection& own) {
+  return std::ranges::any_of(doc.Sections, [&](const auto& section) {
+    return !HaveOtherMeasures(doc.GetPageSetupSection(*section)->PageSetup, own.PageSetup);
+  });
+}
+
 // A copy of a chapter of this text, with the pages that this has.
 bool StandsHere(TDocFiles& doc, const TDoc& content) {
   const TSection& own = *content.Sections.front();
@@ -175,7 +182,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
       if (origin.Section == before->Handle()) return {before, true};
     }
     const bool holdsSeveral = CountChapters(doc, *before, level) > 1,
-               isFromHere = origin.Section || origin.IsCollected || StandsHere(doc, content);
+               isFromHere = origin.Section || (origin.IsCollected && HasPagesOf(doc, own)) || StandsHere(doc, content);
     const auto fits = [&](const TSection& section, const TPageSetup& itsPages) {
       if (!isFromHere) return !LieOtherwise(itsPages, own.PageSetup);
       return section.Format.ColumnCount == own.Format.ColumnCount && !HaveOtherMeasures(itsPages, own.PageSetup);

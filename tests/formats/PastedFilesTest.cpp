@@ -1466,6 +1466,18 @@ TEST(Paste, AWideSheetOfAFileStandsBesideThatOfAChapter) {
   }
 }
 
+// The notes have other margins than the text.
+TEST(Paste, APartOfTheClipNotesGoesOnInFrontOfASheet) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\margl900\outlinelevel0 a\par\outlinelevel1 b\par b\sect)"
+                            R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\outlinelevel1 w\par})"));
+  doc.SetCaretAt(2, 1);
+  TPasteData notes = TPasteData::FromRtf(R"({\rtf1\paperw11906\paperh16838\outlinelevel1 c\par\pard x\par})");
+  notes.IsCollected = true;
+  ASSERT_TRUE(Paste(doc, notes));
+  EXPECT_EQ(Outline(doc), "a¶b¶b¶c¶x§w¶");
+}
+
 TEST(Paste, AChapterBeginsAPageWhereAllOthersDoBehindSheets) {
   TDoc doc;
   std::string text = R"({\rtf1\paperw11906\paperh16838\outlinelevel0 a\par\pard a)";
