@@ -1,5 +1,14 @@
 // To which list do items belong that come from elsewhere, or to another place? To the one in which a reader would count
-// them.
+// them, in whatever order they came:
+// 1. Those that say the same are of one row: "Décision 3" goes on behind "Décision 2", whichever list, style or level
+//    gave it that number.
+// 2. A row runs on past what such numbers run past elsewhere in the text, and ends where they begin anew. They do so
+//    where a number comes a second time, not where another list goes on with the next one.
+// 3. What stands below an item of its list, or below a decision, begins anew with that.
+// 4. Where there is no row, one begins: with 1, though the decisions of that meeting began with 19. What comes in front
+//    of a row is its first item, and changes nothing of where that begins.
+// 5. Whole texts keep the numbers that they have. Where these are the next ones of a row, they are of that row.
+// What a text does with its numbers is read in ItemHabits.h.
 #pragma once
 
 #include <vector>
