@@ -315,20 +315,13 @@ void TItemHabits::LearnPastSteps(int par) {
   }
 }
 
-// Whether others here have the numbers of its style.
-bool TItemHabits::IsStyleUsed(int par) const {
-  const TPar& item = *doc_.Pars[par];
-  return StyleHasList(item) && HasItems(FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])));
-}
-
 // Whether a text came below a heading that stands above those that part its items.
 bool TItemHabits::HasOuterHeading(int par, int parting) const {
   return parting > 0 && parting <= HeadingThatCame(par) &&
          chapters_[static_cast<size_t>(At(par).Front)][static_cast<size_t>(parting - 1)] > 0;
 }
 
-// Parts of a single chapter are none, where numbers run on through such parts as they do in it; nor are those that come
-// into a chapter.
+// Parts that come into a chapter are none.
 void TItemHabits::FindTextsApart() {
   std::map<std::pair<int, std::u16string>, std::vector<int>> items;  // of each text that came, by their looks
   for (int par = first_; par <= last_; par++) {
@@ -339,13 +332,10 @@ void TItemHabits::FindTextsApart() {
   std::set<const TAutoList*> joining;
   for (const auto& [text, pars] : items) {
     const int first = pars[0], parting = PartedBy(first, pars.back());
-    const TRow row{{doc_.Pars[first]->GetList(), LevelOf(*doc_.Pars[first])}, first};
-    const bool areParts =
-        parting > HeadingThatCame(first) && !comersBeginAnew_.contains(text.second) && OthersRunPast(row, parting);
-    const bool isText = HeadingCame(first) && parting < BodyText && !areParts && !HasOuterHeading(first, parting);
+    const bool isText = HeadingCame(first) && parting < BodyText && !HasOuterHeading(first, parting);
     for (const int par : pars) {
       const TAutoList* own = CameWith(par);
-      const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*own) && !IsFromMiddle(par) && !IsStyleUsed(par) &&
+      const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*own) && !IsFromMiddle(par) &&
                            !CountThroughText(*own, LevelOf(*doc_.Pars[par]));
       (isText && isWhole ? apart_ : joining).insert(own);
     }

@@ -160,7 +160,6 @@ class TItemHabits {
   bool LostItsHeading(const TAutoList& list) const;
   void LearnPastSteps(int par);  // that came between an item and the one before it
   void LearnFromLeft();
-  bool IsStyleUsed(int par) const;
   void FindTextsApart();
   bool HasOuterHeading(int par, int parting) const;
   std::optional<int> FindBehindText(const std::u16string& look, int heading) const;
