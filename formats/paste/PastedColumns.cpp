@@ -1,6 +1,8 @@
 #include "formats/paste/PastedColumns.h"
 
 #include <algorithm>
+#include <optional>
+#include <ranges>
 
 #include "document/model/CellPadding.h"
 #include "editing/tables/TableFrame.h"
@@ -92,18 +94,34 @@ void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first
   copied = std::move(all);
 }
 
-// The row where so many copied ones begin: between the titles above and below; or where they were, if they come back
-// (else -1); or lower, with the caret's, if they are fewer.
-size_t FindFirstRow(const TTable& table, size_t count, int32_t before, size_t caret) {
+// The row where so many copied ones begin: that below the titles above, or lower, with the caret's, if they are fewer
+// than the rows between these and the titles below.
+size_t FindFirstRow(TDocFiles& doc, const TTable& table, size_t count, size_t caret) {
   const auto countCells = [](const TTable::TRow& row) { return row.Row->CellCount(); };
   const int columns = countCells(*std::ranges::max_element(table.Rows, {}, countCells));
   const auto isTitle = [&](const TTable::TRow& row) { return countCells(row) < columns; };
+  const auto countTexts = [&](size_t row) {
+    const auto cells = table.Cells | std::views::drop(table.Rows[row].FirstCell) | std::views::take(columns);
+    return std::ranges::count_if(cells,
+                                 [&](const TTable::TCell& cell) { return !GetTextOfCell(doc, cell.First).empty(); });
+  };
   size_t first = 0, behind = table.Rows.size();
   while (isTitle(table.Rows[first])) first++;
   while (isTitle(table.Rows[behind - 1])) behind--;
-  if (before >= 0 && static_cast<size_t>(before) + count <= table.Rows.size()) return static_cast<size_t>(before);
   if (first + count < behind) return std::max(first, caret);
-  return first + count <= table.Rows.size() ? first : 0;
+  // Titles may have empty cells beside them, too, above the headings at the caret.
+  size_t titles = first;
+  while (titles < caret && countTexts(titles) == 1) titles++;
+  return titles == caret && countTexts(caret) > 1 ? caret : first;
+}
+
+// The row where columns stood that were cut from this table.
+std::optional<size_t> FindFormerRow(const TTable& table, const TPasteData& data) {
+  if (!data.IsMoved) return std::nullopt;
+  const auto handle = static_cast<uint32_t>(ReadCopyLabel(data.Data).FirstRow.value_or(0));
+  const auto row = std::ranges::find(table.Rows, handle, [](const TTable::TRow& each) { return each.Row->Handle(); });
+  if (row == table.Rows.end()) return std::nullopt;
+  return static_cast<size_t>(row - table.Rows.begin());
 }
 
 }  // namespace
@@ -121,8 +139,10 @@ void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
     if (caret.Index == 0) edge = std::min(edge, row.Row->LeftEdge);
   }
   const bool bringTitle = copied[0].Across >= 0;
-  const int32_t from = content.Data.IsMoved ? ReadCopyLabel(content.Data.Data).FirstRow.value_or(-1) : -1;
-  const size_t first = bringTitle ? 0 : FindFirstRow(before, copied.size(), from, static_cast<size_t>(caret.Row));
+  const size_t first = bringTitle
+                           ? 0
+                           : FindFormerRow(before, content.Data)
+                                 .value_or(FindFirstRow(doc, before, copied.size(), static_cast<size_t>(caret.Row)));
   AddRowsAround(doc, copied, first, before, edge);
   for (size_t i = 0; i < copied.size(); i++) {
     const int count = before.Rows[std::min(i, before.Rows.size() - 1)].Row->CellCount();

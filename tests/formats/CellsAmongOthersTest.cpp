@@ -136,6 +136,9 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Footed, "02 12 22", Footed, "11", "p|r|q|r/s|u|t|u/v|x|w|x/T:3|z"},
       {Plain, "c0", Footed, "22", "p|q|p|r/s|t|s|u/v|w|v|x/T:2||z"},
       {Hours, "01 02", Hours, "21", "Soin|Matin:2|Soir:2/^|7|9|18|20/a|Matin|Soir|3|4/b|5|6|7|8"},
+      // A longer one begins with the headings, too, and its last rows are new.
+      {Plain, "c1", "T:3/a|b|c/d|e|f", "12", "T:4/a|b|q|c/d|e|t|f/||w|"},
+      {Plain, "c1", "T||/a|b|c/d|e|f", "12", "T|||/a|b|q|c/d|e|t|f/||w|"},
       // A longer one fills the selected cells, a shorter one each column of them.
       {Plain, "c1", Plain, "02 12", "p|q|q/s|t|t/v|w|x"},
       {Plain, "01 11", Plain, "00 02 10 12", "q|q|q/t|t|t/v|w|x"},

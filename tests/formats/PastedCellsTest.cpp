@@ -1027,6 +1027,16 @@ TEST(Paste, AColumnKeepsItsRowsRoundATitleAmongThem) {
   EXPECT_EQ(Outcome(other, [&] { Paste(other, column); }), "2|1|2|/titre|/4|3|4|/fin¶");
 }
 
+TEST(Paste, AColumnFromBelowATitleBeginsWithTheOtherTable) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx2000\intbl T\cell\row\trowd\cellx1000\cellx2000 a\cell b\cell\row )"
+                            R"(c\cell d\cell\row\pard x\par\trowd\cellx1000\cellx2000\intbl 1\cell 2\cell\row )"
+                            R"(3\cell 4\cell\row 5\cell 6\cell\row\pard end\par})"));
+  SelectPars(doc, {3, 6});
+  CopySelectionTo(doc, {9, 0}, true);
+  EXPECT_EQ(Outline(doc), "T|/a|/c|/x¶b|1|2|/d|3|4|/|5|6|/end¶");
+}
+
 TEST(Paste, ACardFromATableOfOneRowTakesThePlaceOfOne) {
   for (const char* row : {"X\\cell\\row", "X\\cell Y\\cell\\row"}) {
     TDoc source, doc;

@@ -11,7 +11,7 @@ struct TCopyLabel {
   std::optional<int32_t> Ground, Width;         // the colour under it, its column of text
   std::optional<int32_t> Columns, FirstColumn;  // of its table: those copied, and those before them if they aren't all
   std::optional<int32_t> ColumnsBehind;         // those that stood behind them, if any
-  std::optional<int32_t> FirstRow;              // of columns that stood between titles
+  std::optional<int32_t> FirstRow;              // of columns: its handle
   std::optional<int32_t> RowBelow;              // its handle, if merged cells went on in it
   std::optional<int32_t> IsPlainText;           // where it stood, nothing has a format
   std::optional<int32_t> IsOrdinary;            // that is how ordinary text looks there, formatted by hand

@@ -23,9 +23,7 @@ void TRtfWriter::DescribeColumns(const TFragment& range) {
   if (first + behind > 0) out_.Word(rw_copiedfrom, first);
   if (behind > 0) out_.Word(rw_copiedbehind, behind);
   const TTable& table = doc_.GetTable(range.Start.Par);
-  const int above = table.CellAt(range.Start.Par).Row;
-  if (doc_.TableSelection == ccColumns && (above > 0 || options_.Range->Last().End.Par < table.Rows.back().First))
-    out_.Word(rw_copiedrow, above);
+  if (doc_.TableSelection == ccColumns && record) out_.Word(rw_copiedrow, static_cast<int32_t>(record->Handle()));
   const TDocPos& behindAll = options_.Range->Last().End;
   const int lastPar = std::min(table.Last, behindAll.Par - (behindAll.Offset == 0));
   const auto below = static_cast<size_t>(table.CellAt(lastPar).Row) + 1;
