@@ -57,14 +57,13 @@ bool HasOwnHeader(TDocEditing& doc, const TSection& before, const TSection& sect
   return DifferOnlyInHeaders(before, section) && !goesOn;
 }
 
-// The next chapter of the section follows on the same page: this one begins a page only because the section does, and
-// what ends there is no cover.
-bool BeginsPageForOthers(TDocEditing& doc, const TSection& before, int par) {
+// The next chapter of the section, of that level at least, follows on the same page: this one begins a page only
+// because the section does, and what ends there is no cover.
+bool BeginsPageForOthers(TDocEditing& doc, const TSection& before, int par, int32_t level) {
   if (GetHighestLevel(doc, before.FirstPar, before.LastPar) == BodyText) return false;
   const int last = doc.GetSection(par)->LastPar;
   for (int next = par + 1; next <= last; next++) {
-    if (doc.Pars[next]->Format[ppOutlineLevel] <= doc.Pars[par]->Format[ppOutlineLevel])
-      return CountBreaksBefore(doc, next) == 0;
+    if (doc.Pars[next]->Format[ppOutlineLevel] <= level) return CountBreaksBefore(doc, next) == 0;
   }
   return false;
 }
@@ -76,11 +75,14 @@ TBeginning FindBeginning(TDocEditing& doc, int par) {
   const int breaks = CountBreaksBefore(doc, par);
   const bool isOnSide = before && before->Format.BreakKind > sbNextPage;  // on an odd page, say
   const bool isClear = !before || isOnSide || breaks > 1 || HasBreakInFormat(doc, par) || section->PageNumberStart >= 0;
-  if (isClear || LookAlike(doc, *before, GetHome(doc, *section))) return {breaks, before != nullptr};
+  if (isClear) return {breaks, before != nullptr};
   const TPar& heading = *doc.Pars[par];
+  const int32_t level = heading.Format[ppOutlineLevel];
+  if (LookAlike(doc, *before, GetHome(doc, *section)))
+    return {BeginsPageForOthers(doc, *before, par, level - 1) ? 0 : breaks, true};
   if (heading.Has(pfBeginningKnown)) return {heading.Has(pfBeganPage), heading.Has(pfBeganSection)};
   const bool hasOwnHeader = HasOwnHeader(doc, *before, *section);
-  return {hasOwnHeader && BeginsPageForOthers(doc, *before, par) ? 0 : breaks, true, hasOwnHeader, true};
+  return {hasOwnHeader && BeginsPageForOthers(doc, *before, par, level) ? 0 : breaks, true, hasOwnHeader, true};
 }
 
 bool IsTurnedBehindOthers(TDocEditing& doc, int par) {

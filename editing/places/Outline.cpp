@@ -377,6 +377,15 @@ TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool b
   return endsSeveral ? TMeeting::EndsPart : TMeeting::OwnSection;
 }
 
+// It ends the part in front, but not the pages of a chapter that only stands beside it there.
+bool FindsPagesOfAnother(TDocEditing& doc, int par, int before) {
+  if (before == 0 || before > doc.GetStoryEnd(stMainText)) return false;
+  const TSection &own = GetHome(doc, *doc.GetSection(par)), &front = *doc.GetSection(before - 1);
+  const int level = GetHighestLevel(doc, front.FirstPar, front.LastPar);
+  return level < BodyText && level >= doc.Pars[par]->Format[ppOutlineLevel] && !FindTextBeforeSheet(doc, front) &&
+         DifferOnlyInHeaders(front, own) && !LookAlike(doc, front, own) && LookAlike(doc, *doc.GetSection(before), own);
+}
+
 }  // namespace
 
 // So that each section among them stays one. Chapters of one section that stand together go together, also with wide
@@ -419,13 +428,14 @@ void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
       return *at < Count() ? std::min(end, now[static_cast<size_t>(at - order.begin())].Par) : end;
     };
     const auto from = find(first), to = from + (next - first), before = find(first < place ? place : behind);
+    const int par = parOf(before);
     const auto isDeeper = [&](const THeading& heading) { return heading.Level > At(*before).Level; };
-    const bool endsPart =
-        *before < Count() && std::all_of(headings_.begin() + first, headings_.begin() + next, isDeeper);
+    const bool endsPart = *before < Count() &&
+                          std::all_of(headings_.begin() + first, headings_.begin() + next, isDeeper) &&
+                          !FindsPagesOfAnother(doc_, parOf(from), par);
     const int last = outline.GetBodyEnd(static_cast<int>(to - order.begin()) - 1);
     const TParBlock pars{parOf(from), last};
     const bool behindCover = *before == 0 && followCover;
-    const int par = parOf(before);
     const auto sectionOf = [&](int heading) { return sections[static_cast<size_t>(heading)]; };
     const bool inOneSection = sectionOf(first) == sectionOf(*before);
     MoveKeepingPages(doc_, pars, par,

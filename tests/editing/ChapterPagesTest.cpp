@@ -242,6 +242,30 @@ TEST(ChapterPages, TheTitleOfTheTextStandsAboveWhateverChapterComesFirst) {
   }
 }
 
+// "M" and "S" are parts. The section that begins with one of them holds the next chapters, too: it stays where it was.
+TEST(ChapterPages, PartsLeaveTheSectionOfSeveralAndTakeNoPagesOfAnother) {
+  const TParFormat heading{{ppOutlineLevel, 0}}, part{{ppOutlineLevel, 1}};
+  for (const bool hasHeader : {false, true}) {
+    TTestDoc doc;
+    TDocBuilder text(doc);
+    text.Par(u"A", heading).SectionBreak(sbNextPage, u"a").Par(u"M", part).SectionBreak(sbNextPage, u"m");
+    if (hasHeader)
+      text.Par(u"B", heading).Par(u"b").Par(u"S", part).Par(u"s");
+    else
+      text.Par(u"S", part).Par(u"s").Par(u"B", heading).Par(u"b");
+    if (hasHeader) {
+      text.HeaderFooter(hsHeader, u"m");
+      std::swap(doc.Sections[1]->HeaderFooters, doc.Sections[2]->HeaderFooters);
+      text.HeaderFooter(hsHeader, u"b");
+    }
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(hasHeader ? 3 : 2);
+    outline.MoveBefore(hasHeader ? 2 : -1);
+    EXPECT_EQ(Text(doc), hasHeader ? u"A|a\3M|m\3S|s|B|b|" : u"A|a\3M|m\3B|b|S|s|");
+  }
+}
+
 // On the backs of their chapters stand wide sheets.
 TEST(ChapterPages, OnlyChaptersOnOddPagesGoOnBeginningThere) {
   const TParFormat heading{{ppOutlineLevel, 0}};
