@@ -494,7 +494,7 @@ void TChaptersAround::BeginPages() const {
 }
 
 void TChaptersAround::SetBreaks(int par, int wanted) const {
-  if (CountBreaksBefore(doc_, par) == wanted) return;
+  if (doc_.IsInTable(par) || CountBreaksBefore(doc_, par) == wanted) return;
   if (inFormat_ && wanted > 0) return SetBreakInFormat(doc_, par, true);
   const int pars = doc_.Pars.Count();
   {

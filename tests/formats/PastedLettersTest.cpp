@@ -27,6 +27,15 @@ TEST(Letters, ArePartedWithAPageByATitleThatComes) {
   EXPECT_EQ(Outline(doc), "A¶*¶I¶i¶*¶J¶j¶");
 }
 
+TEST(Letters, BeginNoPageInsideOfATable) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard\page\par\outlinelevel0 I\par\pard)"
+                            R"(\trowd\cellx2000\pard\intbl x\cell\row\pard i\par})"));
+  doc.SetCaretAt(3, 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1\outlinelevel0 J\par\pard j\par})")));
+  EXPECT_EQ(Outline(doc).find('*'), Outline(doc).rfind('*'));
+}
+
 TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
   const auto file = [](const char* name, const std::string& text) {
     const std::u16string path = Utf8ToWide(testing::TempDir() + name);
