@@ -120,16 +120,20 @@ void ShareHeight(TTableDraft& draft, int first, int count) {
   for (int row = first; row < first + count && height >= SeveralLines; row++) draft.Row(row).Height = height / count;
 }
 
-void AppendRows(TDocFiles& doc, const TPastedContent& content, int table, size_t count) {
+void AddRowsLike(TDocFiles& doc, const TPastedContent& content, int table, size_t row, size_t count) {
   TTableDraft draft(doc, table);
-  const int end = draft.RowCount();
-  if (count <= static_cast<size_t>(end)) return;
   const TTableBands bands(draft);
-  draft.AddRows(end - 1, end, count - static_cast<size_t>(end));
-  draft.JoinMergesOf(end - 1, end, static_cast<int>(count) - end);
-  if (content.Filling) ShareHeight(draft, end - 1, static_cast<int>(count) - end + 1);
+  const int like = static_cast<int>(row), added = static_cast<int>(count);
+  draft.AddRows(like, like + 1, count);
+  draft.JoinMergesOf(like, like + 1, added);
+  if (content.Filling) ShareHeight(draft, like, added + 1);
   bands.Paint(draft);
   draft.WriteAsItIs();
+}
+
+void AppendRows(TDocFiles& doc, const TPastedContent& content, int table, size_t count) {
+  const size_t end = doc.GetTable(table).Rows.size();
+  if (count > end) AddRowsLike(doc, content, table, end - 1, count - end);
 }
 
 void SayTooManyCells() { Host().ShowMessageBox(TooManyColumns, bkInformation, bbOk); }

@@ -38,6 +38,8 @@ std::set<int> FindFilledColumns(TDocFiles& doc, const TTable& table);
 void FillRows(TDocFiles& doc, TPastedContent& content, TPaster& paster, int table, size_t first,
               const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied);
 
+// Empty ones below this one.
+void AddRowsLike(TDocFiles& doc, const TPastedContent& content, int table, size_t row, size_t count);
 // At the end of the table, until it has so many.
 void AppendRows(TDocFiles& doc, const TPastedContent& content, int table, size_t count);
 // Rows of values share the room of one that was a place to write in.

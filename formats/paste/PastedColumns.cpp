@@ -64,7 +64,7 @@ int InsertCopied(TDocFiles& doc, TTableDraft::TRow& row, int32_t edge, TCopiedRo
 int CellAt(const TRowFormat& row, int32_t edge) { return std::min(CellBehind(row, edge), row.CellCount() - 1); }
 
 // The rows above and below the copied ones, which come to the given one, get empty cells, lest theirs leave the
-// columns; but the titles over and under this place go on over the copied ones, too.
+// columns, and so do copied ones without any; but the titles over and under this place go on over the copied ones, too.
 void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first, const TTable& table, int32_t edge) {
   const auto widthAt = [&](const TTable::TRow& row) { return CellWidth(*row.Row, CellAt(*row.Row, edge)); };
   const int32_t column = widthAt(*std::ranges::min_element(table.Rows, {}, widthAt)) + LargestMisfit;
@@ -72,7 +72,7 @@ void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first
   const TRowFormat columns = std::ranges::max_element(copied, {}, countCells)->Format;
   std::vector<TCopiedRow> all;
   for (size_t i = 0; i < std::max(first + copied.size(), table.Rows.size()); i++) {
-    if (i >= first && i < first + copied.size()) {
+    if (i >= first && i < first + copied.size() && !copied[i - first].Cells.empty()) {
       all.push_back(std::move(copied[i - first]));
       continue;
     }
@@ -94,9 +94,12 @@ void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first
   copied = std::move(all);
 }
 
-// The row where so many copied ones begin: that below the titles above, or lower, with the caret's, if they are fewer
-// than the rows between these and the titles below.
-size_t FindFirstRow(TDocFiles& doc, const TTable& table, size_t count, size_t caret) {
+struct TRowsBetweenTitles {
+  size_t First, Behind;
+};
+
+// Titles have fewer cells than other rows; above headings in which the caret is, also a single text beside empty cells.
+TRowsBetweenTitles FindRowsBetweenTitles(TDocFiles& doc, const TTable& table, size_t caret) {
   const auto countCells = [](const TTable::TRow& row) { return row.Row->CellCount(); };
   const int columns = countCells(*std::ranges::max_element(table.Rows, {}, countCells));
   const auto isTitle = [&](const TTable::TRow& row) { return countCells(row) < columns; };
@@ -105,14 +108,13 @@ size_t FindFirstRow(TDocFiles& doc, const TTable& table, size_t count, size_t ca
     return std::ranges::count_if(cells,
                                  [&](const TTable::TCell& cell) { return !GetTextOfCell(doc, cell.First).empty(); });
   };
-  size_t first = 0, behind = table.Rows.size();
-  while (isTitle(table.Rows[first])) first++;
-  while (isTitle(table.Rows[behind - 1])) behind--;
-  if (first + count < behind) return std::max(first, caret);
-  // Titles may have empty cells beside them, too, above the headings at the caret.
-  size_t titles = first;
+  TRowsBetweenTitles rows{0, table.Rows.size()};
+  while (isTitle(table.Rows[rows.First])) rows.First++;
+  while (isTitle(table.Rows[rows.Behind - 1])) rows.Behind--;
+  size_t titles = rows.First;
   while (titles < caret && countTexts(titles) == 1) titles++;
-  return titles == caret && countTexts(caret) > 1 ? caret : first;
+  if (titles == caret && countTexts(caret) > 1) rows.First = caret;
+  return rows;
 }
 
 // The row where columns stood that were cut from this table.
@@ -124,6 +126,30 @@ std::optional<size_t> FindFormerRow(const TTable& table, const TPasteData& data)
   return static_cast<size_t>(row - table.Rows.begin());
 }
 
+// Answers where the copied rows begin, and adds those that they need above the sums. Their own titles and sums come
+// beside the ones there. Of those that stood over or under other columns, too, the rest is left out.
+size_t LayBetweenTitles(TDocFiles& doc, const TPastedContent& content, const TTable& table, size_t caret,
+                        std::vector<TCopiedRow>& copied) {
+  const TRowsBetweenTitles there = FindRowsBetweenTitles(doc, table, caret);
+  const size_t sums = table.Rows.size() - there.Behind;
+  const auto isOwn = [](const TCopiedRow& row) { return row.Across < 0; };
+  const auto titles = static_cast<size_t>(std::ranges::find_if(copied, isOwn) - copied.begin());
+  auto closing = static_cast<size_t>(ReadCopyLabel(content.Data.Data).ClosingRows.value_or(0));
+  for (; closing > sums && !isOwn(copied.back()); closing--) copied.pop_back();
+  const size_t count = copied.size() - titles - (sums > 0 ? std::min(closing, copied.size() - titles - 1) : 0);
+  const bool areLower = titles == 0 && there.First + count < there.Behind;
+  const std::optional<size_t> former = FindFormerRow(table, content.Data);
+  const size_t first = former ? *former + titles : areLower ? std::max(there.First, caret) : there.First;
+  const size_t end = first + count;
+  if (sums > 0 && end > there.Behind)
+    AddRowsLike(doc, content, table.First, there.Behind - 1, end - there.Behind);
+  else if (sums > 0)
+    copied.insert(copied.begin() + static_cast<std::ptrdiff_t>(titles + count), there.Behind - end, TCopiedRow());
+  const size_t above = std::min(titles, first);
+  copied.erase(copied.begin(), copied.begin() + static_cast<std::ptrdiff_t>(titles - above));
+  return first - above;
+}
+
 }  // namespace
 
 void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
@@ -132,22 +158,20 @@ void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
   for (size_t i = 0; i < copied.size(); i++) copied[i].Texts = std::move(texts[i]);
   FindCellsAcross(copied);
 
-  const TTable before = doc.GetTable(doc.Caret.Par);
-  const TTable::TCell& caret = before.CellAt(doc.Caret.Par);
+  TTable before = doc.GetTable(doc.Caret.Par);
+  const TTable::TCell caret = before.CellAt(doc.Caret.Par);
   int32_t edge = before.Rows[static_cast<size_t>(caret.Row)].Row->CellLeft(caret.Index);
   for (const TTable::TRow& row : before.Rows) {  // whose rows needn't begin at the same place
     if (caret.Index == 0) edge = std::min(edge, row.Row->LeftEdge);
   }
-  const bool bringTitle = copied[0].Across >= 0;
-  const size_t first = bringTitle
-                           ? 0
-                           : FindFormerRow(before, content.Data)
-                                 .value_or(FindFirstRow(doc, before, copied.size(), static_cast<size_t>(caret.Row)));
-  AddRowsAround(doc, copied, first, before, edge);
-  for (size_t i = 0; i < copied.size(); i++) {
-    const int count = before.Rows[std::min(i, before.Rows.size() - 1)].Row->CellCount();
-    if (count + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
+  const int columns =
+      std::ranges::max(copied | std::views::transform([](const TCopiedRow& row) { return row.Format.CellCount(); }));
+  for (const TTable::TRow& row : before.Rows) {
+    if (row.Row->CellCount() + columns > TRowFormat::MaxCells) return SayTooManyCells();
   }
+  const size_t first = LayBetweenTitles(doc, content, before, static_cast<size_t>(caret.Row), copied);
+  before = doc.GetTable(before.First);
+  AddRowsAround(doc, copied, first, before, edge);
   AppendRows(doc, content, before.First, copied.size());
   TTableDraft draft(doc, before.First);
   const TTableFrame frame(draft);

@@ -139,6 +139,11 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       // A longer one begins with the headings, too, and its last rows are new.
       {Plain, "c1", "T:3/a|b|c/d|e|f", "12", "T:4/a|b|q|c/d|e|t|f/||w|"},
       {Plain, "c1", "T||/a|b|c/d|e|f", "12", "T|||/a|b|q|c/d|e|t|f/||w|"},
+      // It ends above the sums there, beside which its own comes; and leaves titles that stood over others, too.
+      {Plain, "c1", "a|b|c/T:2|y", "02", "a|b|q|c/||t|/||w|/T:2||y"},
+      {Footed, "02 12 22 31", "a|b|c/T:2|y", "02", "a|b|r|c/||u|/||x|/T:2|z|y"},
+      {Footed, "02 12 22 31", "a|b|c/d|e|f/g|h|i/j|k|l/T:2|y", "02", "a|b|r|c/d|e|u|f/g|h|x|i/j|k||l/T:2|z|y"},
+      {"T:3/p|q|r/s|t|u/S:3", "00 11 21 30", Plain, "01", "p|q|q|r/s|t|t|u/v||w|x"},
       // A longer one fills the selected cells, a shorter one each column of them.
       {Plain, "c1", Plain, "02 12", "p|q|q/s|t|t/v|w|x"},
       {Plain, "01 11", Plain, "00 02 10 12", "q|q|q/t|t|t/v|w|x"},

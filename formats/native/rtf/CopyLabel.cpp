@@ -12,6 +12,7 @@ TCopyLabel ReadCopyLabel(std::string_view rtf) {
       {"copiedfrom", &TCopyLabel::FirstColumn},
       {"copiedbehind", &TCopyLabel::ColumnsBehind},
       {"copiedrow", &TCopyLabel::FirstRow},
+      {"copiedclosing", &TCopyLabel::ClosingRows},
       {"copiedbelow", &TCopyLabel::RowBelow},
       {"copiedtext", &TCopyLabel::IsPlainText},
       {"copiedordinary", &TCopyLabel::IsOrdinary},

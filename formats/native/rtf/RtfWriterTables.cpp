@@ -1,5 +1,6 @@
 // The rows of tables, whole or as far as a range takes their cells.
 #include <algorithm>
+#include <ranges>
 
 #include "formats/native/rtf/RtfWriter.h"
 #include "formats/paste/RoomForText.h"
@@ -10,6 +11,15 @@ bool TRtfWriter::KeepsRows(const TFragment& range) {
   if (!doc_.IsInTable(par) || range.End >= doc_.GetRowRange(par).End) return true;
   const TFragment cell = doc_.GetCellRange(par);
   return range.Start == cell.Start && range.End >= cell.End;
+}
+
+// In front of this one: titles below the others, such as that of a sum.
+static int32_t CountClosingRows(const TTable& table, size_t end) {
+  const auto countCells = [](const TTable::TRow& row) { return row.Row ? row.Row->CellCount() : 0; };
+  const int widest = std::ranges::max(table.Rows | std::views::transform(countCells));
+  int32_t closing = 0;
+  for (; end > 0 && countCells(table.Rows[end - 1]) < widest; end--) closing++;
+  return closing;
 }
 
 void TRtfWriter::DescribeColumns(const TFragment& range) {
@@ -23,13 +33,15 @@ void TRtfWriter::DescribeColumns(const TFragment& range) {
   if (first + behind > 0) out_.Word(rw_copiedfrom, first);
   if (behind > 0) out_.Word(rw_copiedbehind, behind);
   const TTable& table = doc_.GetTable(range.Start.Par);
-  if (doc_.TableSelection == ccColumns && record) out_.Word(rw_copiedrow, static_cast<int32_t>(record->Handle()));
   const TDocPos& behindAll = options_.Range->Last().End;
   const int lastPar = std::min(table.Last, behindAll.Par - (behindAll.Offset == 0));
   const auto below = static_cast<size_t>(table.CellAt(lastPar).Row) + 1;
   if (below < table.Rows.size() && table.Rows[below].Row &&
       std::ranges::any_of(table.Rows[below].Row->Cells, &TTableCell::IsMergeContinuation))
     out_.Word(rw_copiedbelow, static_cast<int32_t>(table.Rows[below].Row->Handle()));
+  if (doc_.TableSelection != ccColumns || !record) return;
+  out_.Word(rw_copiedrow, static_cast<int32_t>(record->Handle()));
+  if (const int32_t closing = CountClosingRows(table, below)) out_.Word(rw_copiedclosing, closing);
 }
 
 // A range that ends among the cells of a row.
