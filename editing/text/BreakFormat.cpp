@@ -77,6 +77,12 @@ TDocPos GetTextStart(const TDocEditing& doc, int par) {
   return start;
 }
 
+int32_t GetTextEnd(const TPar& par) {
+  int32_t end = par.Length() - 1;
+  while (end > 0 && (par.GetChar(end - 1) == scPageBreak || par.GetChar(end - 1) == scColumnBreak)) end--;
+  return end;
+}
+
 void GiveBreak(TDocEditing& doc, int from, int to) {
   const TContentItem mark = EndMarkOf(*doc.Pars[from]);
   ReplaceEndMark(doc, from, tkChar, scParEnd);  // first: a section has one break

@@ -57,6 +57,7 @@ bool IsPageBreak(const TPar& par);   // a page or column break alone
 bool IsBreakAlone(const TPar& par);  // likewise, or that of a section
 bool IsSectionBreakAlone(const TPar& par);
 TDocPos GetTextStart(const TDocEditing& doc, int par);  // behind the page and column breaks in front
+int32_t GetTextEnd(const TPar& par);                    // before those at its end
 // Like the text in front, or usual text behind a heading or a table. In the main text, when no story is given.
 void InsertEmptyPar(TDocEditing& doc, int par, TStory story = {});
 void BeginWithPageBreak(TDocEditing& doc, int par);  // which looks like its text

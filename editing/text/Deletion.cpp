@@ -23,6 +23,7 @@
 #include "editing/text/JoinedSections.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/ManyEdits.h"
+#include "editing/text/PartedBreaks.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
@@ -196,7 +197,8 @@ bool EndsAboveRows(TDocEditing& doc, const TFragment& range) {
 void SelectLastMark(TDocEditing& doc) {
   for (auto& [start, end] : doc.Selection) {
     const bool wholePars = start.Offset == 0 && start.Par < end.Par && end.Offset > 0 &&
-                           end.Offset == doc.GetParLength(end.Par) - 1 && doc.Pars[end.Par]->EndsWithMark(scParEnd);
+                           end.Offset < doc.GetParLength(end.Par) && end.Offset >= GetTextEnd(*doc.Pars[end.Par]) &&
+                           doc.Pars[end.Par]->EndsWithMark(scParEnd);
     if (wholePars && !IsAtNoteEnd(doc, end)) end = doc.GetParEndPos(end.Par);
     end = WithEndOfWholeSection(doc, {start, end}).End;
   }
@@ -256,8 +258,15 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     }
   }
   fragments.Normalize();
+  std::optional<TPartedBreaks> breaks;
   std::optional<TChapterBehind> next;
-  if (flags & dfMoved && fragments.Count() == 1) next.emplace(*this, fragments[0]);
+  if (flags & dfMoved && fragments.Count() == 1) {
+    if (const TDocPos end = WithoutPageEnd(*this, fragments[0]).End; end != fragments[0].End) {
+      breaks.emplace(*this).PartBefore(end.Par + 1);
+      fragments[0].End = GetParEndPos(end.Par);
+    }
+    next.emplace(*this, fragments[0]);
+  }
   bool deleted = false;
   std::vector<int> tableSeams;
   const auto remove = [&](size_t, TFragment range) {
@@ -287,6 +296,10 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     NormalizeTable(par);
   }
   if (deleted && next) next->Begin();
+  if (breaks) {
+    breaks->Join();
+    Caret = GetPostActions().Caret;
+  }
   if (deleted) DeleteOrphanedNotes();
   if (flags & dfWholeStory) ResetEmptiedArea(*this);
   if (deleted || flags & dfWholeStory) GetPostActions().Selection.Reset();

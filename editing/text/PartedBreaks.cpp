@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/undo/ParMarks.h"
 
@@ -15,13 +16,6 @@ bool TakesBreaksIn(TDocEditing& doc, int par, bool inFront, bool ofColumn) {
   if (!inFront) return doc.GetParLength(par) > 1;
   return (ofColumn || doc.GetParLength(par) > 1) && !doc.Pars[par]->GetDropCap() &&
          doc.Pars[par]->Format[ppPageBreakBefore] != 1;
-}
-
-int32_t CountBreaksAtEnd(const TPar& par) {
-  const int32_t end = par.Length() - 1;
-  int32_t count = 0;
-  for (char16_t c; count < end && ((c = par.GetChar(end - 1 - count)) == scPageBreak || c == scColumnBreak);) count++;
-  return count;
 }
 
 void JoinPars(TDocEditing& doc, int upper, TParFormat look) {
@@ -43,7 +37,7 @@ int TPartedBreaks::PartBefore(int par) {
   if (par > doc_.GetStoryEnd(stMainText)) return par;
   if (par > 0 && doc_.Pars[par - 1]->EndsWithMark(scParEnd) && !IsBreakAlone(*doc_.Pars[par - 1])) {
     const int text = par - 1;
-    for (int32_t breaks = CountBreaksAtEnd(*doc_.Pars[text]); breaks > 0; breaks--, par++) {
+    for (int32_t breaks = doc_.GetParLength(text) - 1 - GetTextEnd(*doc_.Pars[text]); breaks > 0; breaks--, par++) {
       PartEndMark(doc_, text, 1);
       Mark(text + 1, pfBreakBehindText);
     }
@@ -62,6 +56,17 @@ int TPartedBreaks::PartBefore(int par) {
 void TPartedBreaks::Mark(int par, TPartedFlag flag) {
   MarkPar(doc_, par, flag);
   added_++;
+}
+
+TFragment WithoutPageEnd(const TDocEditing& doc, TFragment range) {
+  const auto& [start, end] = range;
+  const int last = end.Offset == 0 ? end.Par - 1 : end.Par;
+  if (start.Offset > 0 || last < start.Par || last >= doc.GetStoryEnd(stMainText) || doc.IsInTable(last)) return range;
+  const TPar& par = *doc.Pars[last];
+  const TDocPos text{last, GetTextEnd(par)};
+  const bool hasBreak = text.Offset > 0 && text.Offset < par.Length() - 1 && par.EndsWithMark(scParEnd);
+  if (!hasBreak || end <= text || BeginsText(doc, start.Par) || BeginsPage(doc, start.Par)) return range;
+  return {start, text};
 }
 
 void TPartedBreaks::Join() {

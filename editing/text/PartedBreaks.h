@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "document/model/Positions.h"
+
 class TDocEditing;
 
 // On such a paragraph, until then: where the break stood. They join the flags of TParFlag.
@@ -24,3 +26,7 @@ class TPartedBreaks {
   TDocEditing& doc_;
   int added_ = 0;  // paragraphs
 };
+
+// Lines that go elsewhere from the end of a page are text: the break behind them stays in front of what follows. Those
+// that begin a page take it along.
+TFragment WithoutPageEnd(const TDocEditing& doc, TFragment range);

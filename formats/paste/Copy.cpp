@@ -11,9 +11,11 @@
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/text/PartedBreaks.h"
 #include "editing/undo/Memory.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
+#include "formats/paste/PastePlace.h"
 #include "formats/paste/Paster.h"
 #include "formats/paste/SelectedCells.h"
 #include "foundation/core/Errors.h"
@@ -38,9 +40,10 @@ TCompoundFragment GetBlockLines(TDocFiles& doc) {
   return lines;
 }
 
-// The selection holds the mark behind the range, but that stays with its section.
-bool LeavesSectionEnd(const TDocFiles& doc, const TDocPos& end) {
-  return end.Offset > 0 && end < doc.Selection.Last().End && doc.Pars[end.Par]->GetSectionBreak();
+// The selection holds the mark behind the range, but that stays with its section, or behind a page break.
+bool LeavesLastMark(const TDocFiles& doc, const TDocPos& end) {
+  const bool isWithin = end.Offset > 0 && end < doc.Selection.Last().End;
+  return isWithin && (doc.Pars[end.Par]->GetSectionBreak() || !HasTextBehind(*doc.Pars[end.Par], end.Offset));
 }
 
 // Whether a paragraph has text on both sides of a position. Nobody sees the blanks at its ends.
@@ -55,7 +58,7 @@ bool PartsText(TDocFiles& doc, const TDocPos& pos) {
 TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
   const TCopiedCells cells = GetCopiedCells(doc);
   doc.TableSelection = cells;
-  const bool wholePars = doc.StateFlags[sfWholeParSelection] || LeavesSectionEnd(doc, ranges.Last().End);
+  const bool wholePars = doc.StateFlags[sfWholeParSelection] || LeavesLastMark(doc, ranges.Last().End);
   const TFragment all = ranges.GetBounds();
   return {
       .Data = doc.WriteRanges(ranges, soWithoutAnchored | (wholePars ? soWholePars : soNone)),
@@ -93,7 +96,10 @@ TCompoundFragment GetCopiedRanges(TDocFiles& doc) {
   TCompoundFragment ranges = doc.Selection;
   doc.ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(doc, ranges[0]);
-  for (TFragment& range : ranges) range = WithoutSectionEnd(doc, WithEndOfWholeSection(doc, range), TRangeUse::Copied);
+  for (TFragment& range : ranges) {
+    range = WithoutSectionEnd(doc, WithEndOfWholeSection(doc, range), TRangeUse::Copied);
+    if (ranges.Count() == 1) range = WithoutPageEnd(doc, range);
+  }
   return ranges;
 }
 

@@ -6,6 +6,7 @@
 #include "editing/fields/Prompts.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/places/CollapsedText.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Tables.h"
@@ -45,11 +46,7 @@ void PlaceCaretForPars(TDocFiles& doc) {
   PlaceCaret(doc, {behind.Par + 1, 0});
 }
 
-bool HasTextBehind(const TPar& par, int32_t offset) {
-  int32_t end = par.Length() - 1;
-  while (end > offset && (par.GetChar(end - 1) == scPageBreak || par.GetChar(end - 1) == scColumnBreak)) end--;
-  return offset < end;
-}
+bool HasTextBehind(const TPar& par, int32_t offset) { return offset < GetTextEnd(par); }
 
 // Nobody sees the blank at the end of a sentence that was parted from the next one.
 static bool IsWritingOn(const TDocFiles& doc) {

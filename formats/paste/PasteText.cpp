@@ -79,10 +79,11 @@ bool StandsBelowTable(const TDocModel& doc, const TDocPos& pos) {
   return pos.Offset == 0 && pos.Par > 0 && doc.IsRowEnd(pos.Par - 1) && !doc.IsInTable(pos.Par);
 }
 
-// An empty line that stays behind is neither a heading nor an item.
+// An empty line that stays behind, or one with a break, is neither a heading nor an item.
 void LeavePlainLine(TDocEditing& doc) {
   const TCaretScope stays(doc);
-  if (doc.Caret.Offset == 0 && doc.GetParLength(doc.Caret.Par) == 1) FormatBreakAlone(doc, doc.Caret.Par);
+  const int par = doc.Caret.Par;
+  if (doc.Caret.Offset == 0 && (doc.GetParLength(par) == 1 || IsBreakAlone(*doc.Pars[par]))) FormatBreakAlone(doc, par);
 }
 
 // Whether the text up to there ends with a section's break. Behind that may be an empty paragraph without a mark.
@@ -343,6 +344,15 @@ void BlendIn(TDocFiles& doc, const TFragment& range, const TLookOfPlace& look, b
   }
 }
 
+// Behind the last chapter of the text a page break would leave an empty page.
+void LeaveBreakAtEnd(TDoc& content) {
+  const int last = content.GetStoryEnd(stMainText) - HasEmptyEnd(content);
+  if (last <= 0 || !content.Pars[last]->EndsWithMark(scParEnd)) return;
+  const TDocPos mark{last, content.GetParLength(last) - 1}, text{last, GetTextEnd(*content.Pars[last])};
+  if (text < mark)
+    content.DeleteText({text.Offset > 0 ? text : TDocPos{last - 1, content.GetParLength(last - 1) - 1}, mark});
+}
+
 }  // namespace
 
 void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
@@ -366,8 +376,12 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   const bool joinsRows = comesBack || EndsWithRow(doc_, place);
   std::optional<TChaptersAround> chapters;
   if (const int level = text.Pars[0]->Format[ppOutlineLevel];
-      level < BodyText && !text.IsInTable(0) && doc_.GetStory(place.Start.Par) == stMainText)
+      level < BodyText && !text.IsInTable(0) && doc_.GetStory(place.Start.Par) == stMainText) {
     chapters.emplace(doc_, place, level);
+    const int end = doc_.GetStoryEnd(stMainText);
+    const bool staysLast = !comesBack && content_.Origin != poFile && !doc_.StateFlags[sfClipNotesDoc];
+    if (staysLast && place.End >= TDocPos{end, doc_.GetParLength(end) - 1}) LeaveBreakAtEnd(text);
+  }
   around_ = {};
   if (!inTable) FitPages();
   const TInsertFlags flags = FlagsAtOnePlace();

@@ -19,6 +19,25 @@ TEST(Letters, BeginPagesElsewhereAsMostOfThemDo) {
   }
 }
 
+// Other programs put it at the end of the last line.
+TEST(Letters, BeginTheirPageWhateverBecomesOfTheLastEntryInFront) {
+  const auto outcome = [](const TFragment& range, const std::function<void(TDoc&)>& action) {
+    TDoc doc;
+    EXPECT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard a\par b\par c\page\par)"
+                              R"(\outlinelevel0 D\par\pard d\page\par\outlinelevel0 E\par\pard e\par})"));
+    doc.Selection = range;
+    return Outcome(doc, [&] { action(doc); });
+  };
+  const auto to = [](const TDocPos& place, bool moves) {
+    return [=](TDoc& doc) { CopySelectionTo(doc, place, moves); };
+  };
+  const TFragment entries{{2, 0}, {4, 0}}, letter{{0, 0}, {4, 0}};
+  EXPECT_EQ(outcome(entries, to({1, 0}, true)), "A¶b¶c¶a*¶D¶d*¶E¶e¶");
+  EXPECT_EQ(outcome(entries, to({5, 0}, false)), "A¶a¶b¶c*¶D¶b¶c¶d*¶E¶e¶");
+  EXPECT_EQ(outcome({{2, 0}, {3, 1}}, to({5, 1}, true)), "A¶a*¶D¶d¶b¶c¶*¶E¶e¶");
+  EXPECT_EQ(outcome(letter, to({7, 1}, true)), "D¶d*¶E¶e¶*¶A¶a¶b¶c¶");
+}
+
 TEST(Letters, ArePartedWithAPageByATitleThatComes) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard\page\par\outlinelevel0 I\par\pard i\par j\par})"));
