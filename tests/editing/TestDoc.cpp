@@ -343,6 +343,7 @@ std::string FindLoss(TDocFiles& doc) {
     DropUnusedHeaders(*each);
     each->EditedField = nullptr;
     each->ViewMode = vmPageLayout;
+    each->ResetLayout();  // tidying up was no action, which would have done so
     const TExpandedHeadings text(*each);
     each->ResetLayout();
     each->PaginateAll();
