@@ -196,12 +196,15 @@ TContent WithNumber(TPar& par) {
   std::u16string number = HasNumber(par) ? par.GetListNumberText() : u"";
   while (par.Length() == 1 && number.ends_with(u' ')) number.pop_back();
   if (number.empty()) return par.Content;
-  TContent content;
+  const TContentItem begin = par.Content.ItemAt(0);
+  const TField* first = begin.IsTag(tkFieldBegin) ? TField::FromHandle(begin.Value) : nullptr;
+  const bool beginsStory = first && (first->Kind == fkHeaderFooter || first->Kind == fkNote);
+  TContent text, content = par.Content;
   const TCharFormat look = par.GetPlainFormat(0);
-  content.AddFirstFormat(look);
-  content.AddText(number);
-  content.AddFormat(DefaultCharFormat(), look);
-  content.Add(par.Content);
+  text.AddFirstFormat(look);
+  text.AddText(number);
+  text.AddFormat(DefaultCharFormat(), look);
+  content.Insert(beginsStory ? TContent::TagUnits : 0, text);
   return content;
 }
 

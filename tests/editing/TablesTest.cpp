@@ -891,6 +891,21 @@ TEST(Tables, NumbersOfListsAreTheSameInATableAndAsText) {
   }
 }
 
+TEST(Tables, NumbersOfAFooterThatBeginsWithOneStayInIt) {
+  TTableDoc doc("x.");
+  TDocBuilder(doc).HeaderFooter(hsFooter, u"a;b");
+  doc.UpdateSectionRanges();
+  const int par = doc.GetStoryStart(stHeadersFooters);
+  doc.SetCaretAt(par, 0);
+  doc.Do.TextToTable(2, u';');
+  TAutoList& list = *doc.NewAutoList();
+  list.Levels[0].NumberText = {u'\0', u'.'};
+  for (const int cell : {par, par + 1}) doc.Pars[cell]->Format.Set(ppList, static_cast<int32_t>(list.Handle()));
+  doc.StateFlags.set(sfListsStale);
+  doc.Do.TableToText(u';');
+  EXPECT_EQ(doc.GetFieldRange(*doc.Sections[0]->HeaderFooters[hsFooter]).Start, (TDocPos{par, 0}));
+}
+
 TEST(Tables, TextFindsItsPlaceOnPagesAgainBehindATable) {
   TTableDoc doc("a./b./c.");
   TStyle& style = *doc.Styles.NewStyle();
