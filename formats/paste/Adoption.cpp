@@ -428,10 +428,16 @@ bool TAdoption::IsOwn(const TPar& item) const {
   return origin_ != loCopied || FindList(doc_, static_cast<uint32_t>(item.GetList()->Id));
 }
 
+// Whether a heading that came below another one of its list has that number with it here, too.
+bool TAdoption::CountsWithChapter(const TPar& par, const TPar& chapter) {
+  return chapter.GetList() == par.GetList() && ShowsNumbers(chapter.Format) && !FindNumbersByHand(chapter) &&
+         !FindNumberedStyle(chapter.Format) && !LosesHeadings(chapter);
+}
+
 // How headings of its style count here that have their numbers by hand: those of the list that counts its chapter, if
 // that comes, too, or that look the same, or the next ones. One that had none stays so unless all of these have one,
 // and its chapter. One that had takes no words of others then.
-const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
+const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) {
   const int style = FindOwnStyle(par.Format);
   const auto found = headings_.Numbered.find(style);
   if (isWholeText_ || found == headings_.Numbered.end() || !IsHeading(par) || doc_.Styles[style]->HasList())
@@ -448,7 +454,8 @@ const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
       return SayTheSame(*par.GetList(), LevelOf(par), ListOf(other), LevelOf(other));
     });
   if (place == places.end()) place = places.begin();
-  const bool stays = hasNumber ? IsOwn(par) || (isPart && WordsOfNumber(par.Format) != WordsOfNumber(*place))
+  const bool stays = hasNumber ? IsOwn(par) || (isPart && (CountsWithChapter(par, *chapter->second) ||
+                                                           WordsOfNumber(par.Format) != WordsOfNumber(*place)))
                                : origin_ != loCopied || headings_.Foreseen.contains(style) ||
                                      headings_.Plain.contains(style) || numberedInCopy_.contains(par.Format[ppStyle]) ||
                                      (isPart && !isBelow);

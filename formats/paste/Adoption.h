@@ -61,7 +61,8 @@ class TAdoption {
   void NumberAsOthers(TParFormat& format, const TPar& par);
   void CountAs(TParFormat& format, const TParFormat& heading, const TParFormat& copied);
   bool IsOwn(const TPar& item) const;
-  const TParFormat* FindNumbersByHand(const TPar& par) const;
+  bool CountsWithChapter(const TPar& par, const TPar& chapter);
+  const TParFormat* FindNumbersByHand(const TPar& par);
   bool LosesHeadings(const TPar& par);  // whether those of its level, or outer ones, leave its list
   bool LeavesNumber(const TPar& par);
   TParFormat AdoptFormat(const TPar& par);

@@ -144,14 +144,18 @@ TEST(Paste, TheClipNotesNumberNoHeadingThatHasNone) {
   EXPECT_FALSE(notes.Pars[1]->GetList());
 }
 
-// "Chapitre 1" and its 1.1, where the headings of one or both styles have no numbers.
+// "Chapitre 1" and its 1.1, where the headings of one or both styles have no numbers, or those of parts have them by
+// hand.
 TEST(Paste, SectionsKeepTheirNumbersWhereTheirChapterDoes) {
   for (const bool hasWord : {true, false}) {
-    for (const char* there : {R"(\s1 a\par )", R"(\s1 a\par\s2 b\par )"}) {
+    for (const char* there : {R"(\s1 a\par )", R"(\s1 a\par\s2 b\par )", R"(\s1 a\par\s2\ls1\ilvl1 b\par )"}) {
       const std::string word = hasWord ? R"(\'0aChapitre \'00)" : R"(\'01\'00)";
       TDoc doc;
-      ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2 heading 2;}})" + std::string(there) +
-                                R"(\pard c\par})"));
+      ASSERT_TRUE(doc.LoadBytes(
+          R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'01\'00;}})"
+          R"({\listlevel\levelnfc0{\leveltext\'03\'00.\'01;}}\listid9}}{\*\listoverridetable{\listoverride\listid9\ls1}})"
+          R"({\stylesheet{Normal;}{\s1 heading 1;}{\s2 heading 2;}})" +
+          std::string(there) + R"(\pard c\par})"));
       doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
       ASSERT_TRUE(
           Paste(doc, TPasteData::FromRtf(
@@ -160,8 +164,9 @@ TEST(Paste, SectionsKeepTheirNumbersWhereTheirChapterDoes) {
                          R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\ls1 heading 1;})"
                          R"({\s2\ls1\ilvl1 heading 2;}}\s1\ls1 x\par\pard\s2\ls1\ilvl1 y\par\pard z\par})")));
       const int chapter = doc.GetStoryEnd(stMainText) - 3;
-      for (const int par : {chapter, chapter + 1})
-        EXPECT_EQ(doc.Pars[par]->GetList() != nullptr, hasWord) << there << par;
+      const TAutoList* list = doc.Pars[chapter]->GetList();
+      EXPECT_EQ(list != nullptr, hasWord) << there;
+      EXPECT_EQ(doc.Pars[chapter + 1]->GetList() == list, hasWord || !strstr(there, "ls1")) << there;
     }
   }
 }
