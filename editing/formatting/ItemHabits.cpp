@@ -332,10 +332,14 @@ void TItemHabits::FindTextsApart() {
   std::set<const TAutoList*> joining;
   for (const auto& [text, pars] : items) {
     const int first = pars[0], parting = PartedBy(first, pars.back());
-    const bool isText = HeadingCame(first) && parting < BodyText && !HasOuterHeading(first, parting);
+    const int chapter = HeadingThatCame(first);
+    const TRow row{{doc_.Pars[first]->GetList(), LevelOf(*doc_.Pars[first])}, first};
+    // A single chapter does as the others here, where such items run past these.
+    const bool goesOn = parting > chapter && OthersRunPast(row, chapter);
+    const bool isText = HeadingCame(first) && parting < BodyText && !HasOuterHeading(first, parting) && !goesOn;
     for (const int par : pars) {
       const TAutoList* own = CameWith(par);
-      const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*own) && !IsFromMiddle(par) &&
+      const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*CameWith(first)) && !IsFromMiddle(par) &&
                            !CountThroughText(*own, LevelOf(*doc_.Pars[par]));
       (isText && isWhole ? apart_ : joining).insert(own);
     }

@@ -308,14 +308,15 @@ bool TReader::HasEnded(const TRow& row, int par) const {
 // What was gathered from several places counts piece by piece: the one before stands there already.
 bool TReader::CameAlong(const TRow& row, int par) const { return row.Came && At(row.Last).Piece == At(par).Piece; }
 
-// Lists that came together stay apart, unless others here run past the text between them and no heading came. When they
-// were gathered from several places, those that begin with their first items do, but a single item joins the others.
+// Lists that came together stay apart, unless others here run past the text between them, and past the heading that
+// came with them: all go on or none. When they were gathered from several places, those that begin with their first
+// items do, but a single item joins the others.
 bool TReader::CameTogether(const TRow& row, int par) const {
   const TAutoList* own = CameWith(par);
   if (!row.Came || row.Came == own || comers_.Lists.at(row.Came).Place != comers_.Lists.at(own).Place) return false;
   if (CameAlong(row, par)) {
     const int parting = PartedBy(row.Last, par);
-    return HeadingThatCame(par) < parting || (comers_.Moved && parting <= BodyText) || !OthersRunPast(row, parting);
+    return (comers_.Moved && parting <= BodyText) || !OthersRunPast(row, std::min(parting, HeadingThatCame(par)));
   }
   return Strand(par) != snHeadings && !InOtherChapter(row.Last, par) && !IsFromMiddle(par) &&
          std::ranges::count(came_, own) > 1;

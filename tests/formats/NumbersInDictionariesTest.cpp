@@ -7,7 +7,7 @@
 namespace {
 
 // Of a dictionary: a letter H and its words "t" with their senses "S" and examples "E". Senses "1." have a list for
-// each word, examples "(1)" one for each letter, or for each word of a letter W.
+// each word, examples "(1)" one for each letter, or for each word of a letter W; they run on into a letter A.
 std::string WriteDictionary(std::string_view pars, bool wordsAreHeadings = false) {
   std::string table, overrides, text;
   int lists = 0, senses = 0, examples = 0;
@@ -25,8 +25,8 @@ std::string WriteDictionary(std::string_view pars, bool wordsAreHeadings = false
     text += R"(\pard\plain)";
     if (par == 'H' || par == 'W') letter = par;
     if (par == letter || (par == 't' && letter == 'W')) examples = 0;
-    if (par == letter || par == 't') senses = 0;
-    if (par == letter) text += R"(\s1\outlinelevel0)";
+    if (par == letter || par == 'A' || par == 't') senses = 0;
+    if (par == letter || par == 'A') text += R"(\s1\outlinelevel0)";
     if (par == 't' && wordsAreHeadings) text += R"(\s2\outlinelevel1)";
     if (par == 'S') add(senses, R"(\'02\'00.)", R"(\fi-283\li567)");
     if (par == 'E') add(examples, R"(\'03(\'00))", R"(\fi-454\li1021)");
@@ -110,6 +110,8 @@ TEST(Numbers, OfExamplesFromOtherDictionariesDoAsThoseOfTheLetterUnlessTheirOwnL
       {"HtSEtSEt", "WtSEtSEt", 1, "1.(1)1.(2)1.(3)1.(4)"},
       {"WtSEtSEt", "HtSEtSEt", 0, "1.(1)1.(1)1.(1)1.(2)"},
       {"HtSEtSEt", "WtSEtSEt", 0, "1.(1)1.(2)1.(1)1.(1)"},
+      {"AtEAtEAt", "WtSEtSEt", 0, "(1)(2)1.(3)1.(4)"},
+      {"AtEAtEAt", "HtEtHtEtE", 0, "(1)(2)(1)(1)"},  // of the last letter, only the first word
   };
   for (const bool areHeadings : {false, true}) {
     for (const auto& [there, comes, first, numbers] : cases) {
