@@ -94,7 +94,7 @@ class TReader : public TItemHabits {
 
   std::map<std::pair<int, TStrand>, TRows> rows_;  // of each column, the inner ones last
   std::map<TLevelOfList, TRow> went_;              // where the items of a list that came did
-  std::set<const TAutoList*> read_;                // lists whose items were met
+  std::set<TLevelOfList> read_;                    // whose items were met
 };
 
 // Of headings: the higher one has the lower rank.
@@ -142,8 +142,8 @@ bool TReader::SinksAlone(int par, const TRow& row) {
 // Whether the next list of its look begins right below.
 bool TReader::HasGivenWay(const TRow& row, int par) const {
   const TAutoList* next = par < last_ && !CameWith(par + 1) ? doc_.Pars[par + 1]->GetList() : nullptr;
-  return next && row.Last < par && next != row.List && !read_.contains(next) && Strand(par + 1) == Strand(par) &&
-         LookAlike(*next, LevelOf(*doc_.Pars[par + 1]), *row.List, row.Level);
+  return next && row.Last < par && next != row.List && !read_.contains({next, LevelOf(*doc_.Pars[par + 1])}) &&
+         Strand(par + 1) == Strand(par) && LookAlike(*next, LevelOf(*doc_.Pars[par + 1]), *row.List, row.Level);
 }
 
 // Numbers with words run on, but not into a text that came with a heading of its own, unless exercises run past such
@@ -449,7 +449,7 @@ TPlaceInList TReader::FindBelow(int par) {
     } else if (list && Strand(next) == strand && !IsBelowHeading(par, next) &&
                (LookAlike(own, level, *list, other) || MayBeOneOf({{list, other}, next}, par))) {
       const TRow row{{list, other}, next};
-      if (read_.contains(list) || HasEnded(row, par) || SinksAlone(par, row)) return {};
+      if (read_.contains({list, other}) || HasEnded(row, par) || SinksAlone(par, row)) return {};
       const int32_t start = list->Level(other).Start, wanted = own.Level(level).Start;
       if (start == wanted + count)
         SetStart({list, other}, wanted);
@@ -614,7 +614,7 @@ void TReader::Read(int par) {
   const int level = LevelOf(item);
   const TStrand strand = Strand(par);
   const TRow row{{list, level}, par, CameWith(par), levels_[Index(par)]};
-  read_.insert(list);
+  read_.insert({list, level});
   used_.insert({list, level});
   const auto isDeeper = [&](const TRow& other) {  // than one that may look the same
     return level > other.Level || EdgeOf(item) > EdgeOf(*doc_.Pars[other.Last]) + HalfStep;

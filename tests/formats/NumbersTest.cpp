@@ -716,6 +716,16 @@ TEST(Numbers, OfAPartThatMovesStayAsTheyAre) {
   }
 }
 
+TEST(Numbers, OfAStepGoOnWithItsListAgainWhenItComesBackBehindItsPart) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("t1a11Ht")));
+  for (const auto& [step, place] : {std::pair(1, 6), {5, 2}}) {
+    doc.Select({{step, 0}, {step + 1, 0}});
+    CopySelectionTo(doc, {place, 0}, true);
+  }
+  EXPECT_EQ(NumbersOf(doc), "a)2.3.4.");
+}
+
 // Articles may have steps: those that come behind other text are none.
 TEST(Numbers, OfADecisionBeginWith1WhenStepsOfAnotherStandBehindIt) {
   for (const bool areParts : {false, true}) {  // as in older files
