@@ -70,7 +70,9 @@ bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int ot
          text == other.Level(otherLevel).NumberText;
 }
 
-bool StyleShowsNumbers(const TPar& par) { return StyleHasList(par) && ShowsNumbers(par.GetStyle()->ParFormat); }
+bool StyleShowsNumbers(const TPar& par) {
+  return par.GetList() && StyleHasList(par) && ShowsNumbers(par.GetStyle()->ParFormat);
+}
 
 TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars) {
   TCompoundFragment ranges;

@@ -20,7 +20,7 @@ bool StyleHasList(const TPar& par);
 // Or bullets: some files have lists without any behind all headings, or with numbers that are written as nothing.
 bool ShowsNumbers(const TAutoList& list, int level);
 bool ShowsNumbers(const TParFormat& item);
-bool StyleShowsNumbers(const TPar& par);
+bool StyleShowsNumbers(const TPar& par);   // unless somebody took them away from this paragraph
 bool HasWords(const TListLevel& numbers);  // such as "Article 3"
 // Whether somebody has typed a number in front of a title, as in "2.1 Prix", "IV – Prix" or "Lot 3 : Prix".
 bool SaysItsNumber(std::u16string_view title);

@@ -378,6 +378,9 @@ TEST_F(CommandTest, TheFormatOfAnItemIsPastedIntoListsOfStylesAndBelowThem) {
   EXPECT_EQ(Labels(Doc), "1) 2) 1. -");
   copy(2, 3);
   EXPECT_EQ(Labels(Doc), "1) 2) 1. 2.");
+  OverrideParProps(Doc.Pars[2]->Format, {{ppList, 0}, {ppOutlineLevel, 0}});  // a heading that lost its number
+  copy(3, 2);
+  EXPECT_EQ(Labels(Doc), "1) 2) 1. 2.");
 }
 
 TEST_F(CommandTest, NumbersWithWordsGoOnWhereTheirFormatsArePasted) {
