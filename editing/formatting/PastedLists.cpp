@@ -118,11 +118,12 @@ const TRow* TReader::OuterItem(int par) const {
 }
 
 // Whether an item that stands as far left as a step, or further, would go down to a place below it without its own
-// parts.
+// parts, or where none has been yet.
 bool TReader::SinksAlone(int par, const TPlaceInList& place, const TRow& step) const {
   const TAutoList* own = CameWith(par);
-  return levels_[Index(par)] == 0 && cameWithParts_.contains(own) && Strand(par) >= snNumbers &&
-         Strand(step.Last) >= snNumbers && EdgeOf(*doc_.Pars[par]) <= EdgeOf(*doc_.Pars[step.Last]) + HalfStep &&
+  const bool isAlone = cameWithParts_.contains(own) || !used_.contains({place.List, place.Level});
+  return levels_[Index(par)] == 0 && isAlone && Strand(par) >= snNumbers && Strand(step.Last) >= snNumbers &&
+         EdgeOf(*doc_.Pars[par]) <= EdgeOf(*doc_.Pars[step.Last]) + HalfStep &&
          !LookAlike(*own, 1, *place.List, place.Level + 1);
 }
 

@@ -814,6 +814,25 @@ TEST(Paste, ACopiedExerciseIsOneMoreAndAStepBeginsAnew) {
   }
 }
 
+// The "1." that comes looks like parts of the "1)" there, which has none yet.
+TEST(Paste, AStepIsNoPartOfAnotherThatStandsAsFarLeft) {
+  for (const auto& [indent, level] : {std::pair("360", 0), {"1080", 1}}) {
+    const auto write = [](const std::string& levels, const std::string& left) {
+      return R"({\rtf1{\*\listtable{\list)" + levels +
+             R"(\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})" + R"(\ls1\fi-360\li)" + left +
+             R"( a\par\pard b\par})";
+    };
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(write(R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00);}})"
+                                    R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'01.;}})",
+                                    "360")));
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(Paste(
+        doc, TPasteData::FromRtf(write(R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}})", indent))));
+    EXPECT_EQ(doc.Pars[1]->Format[ppListLevel], level) << indent;
+  }
+}
+
 // Two items that their style numbers, and two of a list made by hand, which stands further in.
 TEST(Paste, ItemsCountWithThoseThatTheyTouchWhoeverNumbersThem) {
   const std::string level = R"({\list\listsimple{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;})"
