@@ -173,6 +173,12 @@ bool TAdoption::IsNextChapter(const TPar& chapter) const {
 }
 
 void TAdoption::FindChapters() {
+  std::set<int32_t> sayBoth;  // levels of the document with titles such as "1. Lot 1 : Toiture"
+  for (int index = 0; index <= doc_.GetStoryEnd(stMainText); index++) {
+    const TPar& par = *doc_.Pars[index];
+    if (IsHeading(par) && par.GetList() && ShowsNumbers(par.Format) && SaysItsNumber(par.GetText()))
+      sayBoth.insert(par.Format[ppOutlineLevel]);
+  }
   std::vector<const TPar*> above;
   const TPar* first = nullptr;  // that has a number
   int chapters = 0;
@@ -188,7 +194,8 @@ void TAdoption::FindChapters() {
     if (!par.GetList() || !ShowsNumbers(par.Format)) {
       const auto chapter = chapterOf_.find(&par);
       const bool isPart = chapter != chapterOf_.end() && typed_.contains(chapter->second);
-      if (isPart || SaysItsNumber(par.GetText())) typed_.insert(&par);
+      const bool isTyped = !sayBoth.contains(par.Format[ppOutlineLevel]) && SaysItsNumber(par.GetText());
+      if (isPart || isTyped) typed_.insert(&par);
       continue;
     }
     if (!first) first = &par;

@@ -63,6 +63,12 @@ TEST(Paste, ATitleWithATypedNumberGetsNoOther) {
         doc.SetCaretAt(2, 0);
         ASSERT_TRUE(Paste(doc, data));
         EXPECT_EQ(doc.Pars[2]->GetList() != nullptr, hasNumber) << title << style << data.Source;
+        doc.Undo();
+        doc.SetCaretAt(1, 0);
+        doc.Do.TypeText(u"Lot 2 : ");  // there, titles have both
+        doc.SetCaretAt(2, 0);
+        ASSERT_TRUE(Paste(doc, data));
+        EXPECT_TRUE(doc.Pars[2]->GetList()) << title << style << data.Source;
       }
     }
   }
