@@ -318,7 +318,7 @@ const TStyle* TAdoption::FindNumberedStyle(const TParFormat& copied) const {
 }
 
 // Where levels of the copy that are used count here: by the headings on them, or else by what their style says. Others
-// count with these, as do parts whose style would count them elsewhere than the heading above them.
+// count with these. Parts stay with the heading above them, where others here would count them elsewhere.
 std::map<TAdoption::TLevelOfList, TPlaceInList> TAdoption::FindUsedLevels() {
   std::map<TLevelOfList, TPlaceInList> levels, settled;  // by headings; null: with those above
   for (int index = 0; index < copy_.Pars.Count(); index++) {
@@ -334,15 +334,16 @@ std::map<TAdoption::TLevelOfList, TPlaceInList> TAdoption::FindUsedLevels() {
     const TParFormat format = byHand ? *byHand : FindPlaceByStyle(par, *style);
     const TPlaceInList place{FindList(doc_, static_cast<uint32_t>(format[ppList])), LevelOf(format)};
     const auto next = settled.lower_bound(own);
-    const bool isPart = next != settled.begin() && std::prev(next)->first.first == own.first;
-    if (IsHeading(par)) {
-      settled[own] = place;
-    } else if (isPart && !FitsBelow(std::prev(next)->second, std::prev(next)->first.second, par, place)) {
-      settled[own] = {};
-      levels.erase(own);
-      parts_.insert(own);
-      continue;
+    if (next != settled.begin() && std::prev(next)->first.first == own.first) {
+      const auto& [heading, there] = *std::prev(next);
+      if (IsHeading(par) ? there.List == par.GetList() : !FitsBelow(there, heading.second, par, place)) {
+        settled[own] = IsHeading(par) ? TPlaceInList{par.GetList(), own.second} : TPlaceInList();
+        levels.erase(own);
+        parts_.insert(own);
+        continue;
+      }
     }
+    if (IsHeading(par)) settled[own] = place;
     levels[own] = place;
   }
   return levels;
@@ -435,19 +436,14 @@ bool TAdoption::IsOwn(const TPar& item) const {
   return origin_ != loCopied || FindList(doc_, static_cast<uint32_t>(item.GetList()->Id));
 }
 
-// Whether a heading that came below another one of its list has that number with it here, too.
-bool TAdoption::CountsWithChapter(const TPar& par, const TPar& chapter) {
-  return chapter.GetList() == par.GetList() && ShowsNumbers(chapter.Format) && !FindNumbersByHand(chapter) &&
-         !FindNumberedStyle(chapter.Format) && !LosesHeadings(chapter);
-}
-
 // How headings of its style count here that have their numbers by hand: those of the list that counts its chapter, if
 // that comes, too, or that look the same, or the next ones. One that had none stays so unless all of these have one,
 // and its chapter. One that had takes no words of others then.
-const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) {
+const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
   const int style = FindOwnStyle(par.Format);
   const auto found = headings_.Numbered.find(style);
-  if (isWholeText_ || found == headings_.Numbered.end() || !IsHeading(par) || doc_.Styles[style]->HasList())
+  if (isWholeText_ || found == headings_.Numbered.end() || !IsHeading(par) || doc_.Styles[style]->HasList() ||
+      parts_.contains({par.Format[ppList], LevelOf(par)}))
     return nullptr;
   const auto chapter = chapterOf_.find(&par);
   const bool isPart = chapter != chapterOf_.end(), hasNumber = par.GetList() && ShowsNumbers(par.Format);
@@ -461,8 +457,7 @@ const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) {
       return SayTheSame(*par.GetList(), LevelOf(par), ListOf(other), LevelOf(other));
     });
   if (place == places.end()) place = places.begin();
-  const bool stays = hasNumber ? IsOwn(par) || (isPart && (CountsWithChapter(par, *chapter->second) ||
-                                                           WordsOfNumber(par.Format) != WordsOfNumber(*place)))
+  const bool stays = hasNumber ? IsOwn(par) || (isPart && WordsOfNumber(par.Format) != WordsOfNumber(*place))
                                : origin_ != loCopied || headings_.Foreseen.contains(style) ||
                                      headings_.Plain.contains(style) || numberedInCopy_.contains(par.Format[ppStyle]) ||
                                      (isPart && !isBelow);

@@ -61,8 +61,7 @@ class TAdoption {
   void NumberAsOthers(TParFormat& format, const TPar& par);
   void CountAs(TParFormat& format, const TParFormat& heading, const TParFormat& copied);
   bool IsOwn(const TPar& item) const;
-  bool CountsWithChapter(const TPar& par, const TPar& chapter);
-  const TParFormat* FindNumbersByHand(const TPar& par);
+  const TParFormat* FindNumbersByHand(const TPar& par) const;
   bool LosesHeadings(const TPar& par);  // whether those of its level, or outer ones, leave its list
   bool LeavesNumber(const TPar& par);
   TParFormat AdoptFormat(const TPar& par);
@@ -100,7 +99,7 @@ class TAdoption {
   // Of lists of the copy, the first level that has no numbers here; once somebody asks.
   std::optional<std::map<const TAutoList*, int>> plainLevels_;
   std::optional<std::map<std::pair<int, int32_t>, int>> outermost_;  // levels in the copy, by style and list
-  std::set<TLevelOfList> parts_;  // that show the number of a heading, and count below it, whatever their style says
+  std::set<TLevelOfList> parts_;  // that count below a heading of their list, whatever their style or others here say
   std::map<TLevelOfList, TPlaceInList> joined_;  // and became one of a list of the document
   std::vector<TAutoList*> lists_;
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last

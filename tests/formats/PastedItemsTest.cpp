@@ -150,18 +150,21 @@ TEST(Paste, TheClipNotesNumberNoHeadingThatHasNone) {
   EXPECT_FALSE(notes.Pars[1]->GetList());
 }
 
-// "Chapitre 1" and its 1.1, where the headings of one or both styles have no numbers, or those of parts have them by
-// hand.
+// "Chapitre 1" and its 1.1, where the headings of one or both styles have no numbers, or only those of parts have
+// them, by hand or by their style.
 TEST(Paste, SectionsKeepTheirNumbersWhereTheirChapterDoes) {
   for (const bool hasWord : {true, false}) {
-    for (const char* there : {R"(\s1 a\par )", R"(\s1 a\par\s2 b\par )", R"(\s1 a\par\s2\ls1\ilvl1 b\par )"}) {
+    for (const auto& [there, style] : {std::pair(R"(\s1 a\par )", ""),
+                                       {R"(\s1 a\par\s2 b\par )", ""},
+                                       {R"(\s1 a\par\s2\ls1\ilvl1 b\par )", ""},
+                                       {R"(\s1 a\par\s2\ls1\ilvl1 b\par )", R"(\ls1\ilvl1)"}}) {
       const std::string word = hasWord ? R"(\'0aChapitre \'00)" : R"(\'01\'00)";
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes(
           R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'01\'00;}})"
           R"({\listlevel\levelnfc0{\leveltext\'03\'00.\'01;}}\listid9}}{\*\listoverridetable{\listoverride\listid9\ls1}})"
-          R"({\stylesheet{Normal;}{\s1 heading 1;}{\s2 heading 2;}})" +
-          std::string(there) + R"(\pard c\par})"));
+          R"({\stylesheet{Normal;}{\s1 heading 1;}{\s2)" +
+          std::string(style) + " heading 2;}}" + there + R"(\pard c\par})"));
       doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
       ASSERT_TRUE(
           Paste(doc, TPasteData::FromRtf(
