@@ -311,10 +311,11 @@ bool TReader::CameAlong(const TRow& row, int par) const { return row.Came && At(
 
 // Lists that came together stay apart, unless others here run past the text between them, and past the heading that
 // came with them: all go on or none. When they were gathered from several places, those that begin with their first
-// items do, but a single item joins the others.
+// items do, but a single item joins the others. Bullets, which nobody counts, go where equal ones went.
 bool TReader::CameTogether(const TRow& row, int par) const {
   const TAutoList* own = CameWith(par);
   if (!row.Came || row.Came == own || comers_.Lists.at(row.Came).Place != comers_.Lists.at(own).Place) return false;
+  if (Strand(par) == snBullets && row.List != row.Came && row.Came->Equals(*own)) return false;
   if (CameAlong(row, par)) {
     const int parting = PartedBy(row.Last, par);
     return (comers_.Moved && parting <= BodyText) || !OthersRunPast(row, std::min(parting, HeadingThatCame(par)));

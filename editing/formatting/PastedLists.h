@@ -8,7 +8,7 @@
 // 4. Where there is no row, one begins: with 1, though the decisions of that meeting began with 19. What comes in front
 //    of a row is its first item, and changes nothing of where that begins.
 // 5. Whole texts keep the numbers that they have. Where these are the next ones of a row, they are of that row.
-// 6. What comes together goes on together or not at all: the examples of a letter, the title of a chapter and its parts.
+// 6. What comes together goes on together or not at all: the examples of a letter, a chapter's title and its parts.
 // What a text does with its numbers is read in ItemHabits.h.
 #pragma once
 

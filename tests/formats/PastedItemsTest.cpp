@@ -823,6 +823,22 @@ TEST(Paste, ACopiedExerciseIsOneMoreAndAStepBeginsAnew) {
   }
 }
 
+TEST(Paste, EqualBulletsOfSeveralChaptersStandWhereThoseOfThePlaceDo) {
+  const auto write = [](const std::string& left, std::string_view pars) {
+    const std::string list = R"({\list{\listlevel\levelnfc23{\leveltext\'01-;}\fi-360\li)" + left + R"(}\listid)";
+    std::string rtf = R"({\rtf1{\*\listtable)" + list + "1}" + list +
+                      R"(2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})";
+    for (const char par : pars)
+      rtf += R"(\pard)" + (par == 'H' ? R"(\outlinelevel0)" : R"(\fi-360\li)" + left + R"(\ls)" + par) + R"( x\par)";
+    return rtf + R"(\pard y\par})";
+  };
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(write("720", "1")));
+  doc.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(write("360", "H1H2"))));
+  for (const int par : {0, 2, 4}) EXPECT_EQ(doc.Pars[par]->Format[ppLeftIndent], 720) << par;
+}
+
 // The "1." that comes looks like parts of the "1)" there, which has none yet.
 TEST(Paste, AStepIsNoPartOfAnotherThatStandsAsFarLeft) {
   for (const auto& [indent, level] : {std::pair("360", 0), {"1080", 1}}) {
