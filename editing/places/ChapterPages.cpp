@@ -231,9 +231,9 @@ bool BeginsSectionAsChapter(TDocEditing& doc, int par) {
   if (level == BodyText || FindTextBeforeSheet(doc, *doc.GetSection(par))) return false;
   if (par > 0 && holdsChapter(doc.GetSection(par - 1)->FirstPar, par - 1)) return true;
   const TSection* last = doc.GetSection(par);  // perhaps the title above the columns of a chapter
-  while (last->Format.BreakKind == sbContinuous && last != doc.Sections.back().get())
-    last = doc.Sections[static_cast<size_t>(last->Index) + 1].get();
   const int end = doc.GetStoryEnd(stMainText);
+  while (last->LastPar < end && !BeginsPage(doc, last->LastPar + 1))
+    last = doc.Sections[static_cast<size_t>(last->Index) + 1].get();
   int next = last->LastPar + 1;
   if (holdsChapter(par + 1, next - 1)) return false;
   if (par > 0) return true;

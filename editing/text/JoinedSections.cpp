@@ -126,6 +126,9 @@ TDocPos GetStartOfWhole(TDocEditing& doc, const TSection& section) {
   int chapter = section.FirstPar;
   while (chapter <= section.LastPar && levelOf(chapter) == BodyText) chapter++;
   if (chapter > section.LastPar || chapter == section.FirstPar) return start;
+  const bool goesOn =
+      section.Index > 0 && doc.Sections[static_cast<size_t>(section.Index) - 1]->Format.BreakKind == sbContinuous;
+  if (goesOn) return start;  // the lines above are text of the chapter in front, whose title may stand above columns
   const int end = doc.GetStoryEnd(stMainText);
   int next = chapter + 1;
   while (next <= end && (levelOf(next) > levelOf(chapter) || !SharePaper(doc, chapter, next))) next++;

@@ -175,7 +175,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   }
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
-    if (before->Format.BreakKind == sbContinuous) return {};
+    if (!BeginsPage(doc, place.Par)) return {};
     if (highest > level) return FindTextOfChapter(doc, place.Par, own, highest);
     if (!LookAlike(doc, *before, next)) {
       if (origin.Section == next.Handle()) return {};
@@ -195,7 +195,11 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
       return {before, true};
     if (areOthers && fits(next, next.PageSetup) && CountChapters(doc, next, level) > 1) return {};
   }
-  return {highest <= level && BeginsSectionAsChapter(doc, place.Par) ? &next : nullptr};
+  const auto holdsSeveral = [&](const auto& section) {
+    return LookAlike(doc, *section, next) && CountChapters(doc, *section, level) > 1;
+  };
+  const bool isChapter = BeginsSectionAsChapter(doc, place.Par) && std::ranges::none_of(doc.Sections, holdsSeveral);
+  return {highest <= level && isChapter ? &next : nullptr};
 }
 
 void PreferPagesInFront(TDocFiles& doc, const TDoc& content, int place, TModel& model) {

@@ -55,6 +55,34 @@ TEST(Letters, BeginNoPageInsideOfATable) {
   EXPECT_EQ(Outline(doc).find('*'), Outline(doc).rfind('*'));
 }
 
+// Nothing but the format of the titles begins their pages: the sections run on.
+TEST(Letters, HaveTheirTitlesAboveColumnsInFrontOfWhicheverTheyCome) {
+  for (const int place : {0, 2, 4}) {
+    TDoc doc;
+    std::string text = R"({\rtf1)";
+    for (const std::string name : {"A", "C", "E"})
+      text += (name == "A" ? R"(\sectd)" : R"(\sect\sectd\sbknone)") + (R"(\pard\pagebb\outlinelevel0 )" + name) +
+              R"(\sect\sectd\sbknone\cols2\pard )" + name;
+    ASSERT_TRUE(doc.LoadBytes(text + R"(\par})"));
+    doc.SetCaretAt(place, 0);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1\pard\pagebb\outlinelevel0 B\par\pard b\par})")));
+    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+      const char16_t letter = doc.Pars[par]->GetChar(0);
+      if (letter != u'B' && letter != u'b') continue;
+      EXPECT_EQ(doc.GetSection(par)->Format.ColumnCount, letter == u'B' ? 1 : 2);
+    }
+  }
+}
+
+TEST(Chapters, JoinTheLastOneWhereASectionHoldsSeveralOfThem) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd\outlinelevel0 A\par B\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 X)"
+                            R"(\sect\sectd Z\par})"));
+  doc.SetCaretAt(3, 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1\outlinelevel0 C\par\pard c\par})")));
+  EXPECT_EQ(Outline(doc), "A¶B§X§C¶c¶Z¶");
+}
+
 TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
   const auto file = [](const char* name, const std::string& text) {
     const std::u16string path = Utf8ToWide(testing::TempDir() + name);
