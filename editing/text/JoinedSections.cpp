@@ -207,7 +207,10 @@ TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section) {
   for (size_t i = 1; i < doc.Sections.size(); i++) {
     const TSection& other = *doc.Sections[i];
     if (doc.Sections[i - 1]->Format.BreakKind == sbContinuous) continue;
-    const bool isLike = !LieOtherwise(section.PageSetup, other.PageSetup) && levelOf(other) == levelOf(section);
+    const bool isEmptyEnd = &other == doc.Sections.back().get() && other.FirstPar == doc.GetStoryEnd(stMainText) &&
+                            doc.GetParLength(other.FirstPar) == 1;  // for whatever comes next: so end the clip notes
+    const bool isLike =
+        !LieOtherwise(section.PageSetup, other.PageSetup) && (isEmptyEnd || levelOf(other) == levelOf(section));
     if (!like || isLike) like = &other;
     if (isLike) break;
   }
