@@ -462,7 +462,7 @@ TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int l
     return one.Par == section.FirstPar && FindTextBeforeSheet(doc, section);
   };
   isBelowTitle_ = before_ == 0 && behind_ > 0 && CountBreaksBefore(doc, next) == 0;
-  beginsSection_ = behind_ > 0 && FindSectionInFront(doc, next);
+  runsOn_ = behind_ > 0 && FindSectionInFront(doc, next) && CountBreaksBefore(doc, next) == 0;
   // Behind a sheet a chapter has to begin a page: one says nothing of the others. Nor does a section with other pages,
   // where some begin none.
   const bool allBegin = !others.empty() && (others.size() > 1 || !isBehindSheet(others[0]));
@@ -485,7 +485,7 @@ void TChaptersAround::BeginPages() const {
   if (const THeading* next = behind_ > 0 && !partsText_ ? &now[now.size() - behind_] : nullptr;
       next && next->Level <= level_) {
     const TSection* ended = FindSectionInFront(doc_, next->Par);
-    if (!ended || (!beginsSection_ && ended->Format.BreakKind == sbContinuous)) SetBreaks(next->Par, breaksBehind_);
+    if (!ended || (!runsOn_ && ended->Format.BreakKind == sbContinuous)) SetBreaks(next->Par, breaksBehind_);
   }
   const int first = now[before_].Par;
   const TSection* before = FindSectionInFront(doc_, first);  // perhaps its title only came above columns

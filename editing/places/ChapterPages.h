@@ -102,7 +102,7 @@ class TChaptersAround {
   size_t before_ = 0, behind_ = 0;  // chapters of all levels
   int breaksBehind_ = 1;
   bool beginPages_ = false, inFormat_ = false;
-  bool isBelowTitle_ = false;   // they come in front of the first one, which begins no page
-  bool beginsSection_ = false;  // the next chapter behind
-  bool partsText_ = false;      // of a chapter: the rest of it goes on behind them
+  bool isBelowTitle_ = false;  // they come in front of the first one, which begins no page
+  bool runsOn_ = false;        // the next chapter behind: in a section of its own, but on the same page
+  bool partsText_ = false;     // of a chapter: the rest of it goes on behind them
 };

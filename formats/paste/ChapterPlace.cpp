@@ -175,7 +175,10 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   }
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
-    if (!BeginsPage(doc, place.Par)) return {};
+    // Only the format of a title above columns may begin its page.
+    const bool beginsPage =
+        doc.Pars[place.Par]->Format[ppPageBreakBefore] == 1 && FindMainPart(doc, next).FirstPar > next.LastPar;
+    if (before->Format.BreakKind == sbContinuous && !beginsPage) return {};
     if (highest > level) return FindTextOfChapter(doc, place.Par, own, highest);
     if (!LookAlike(doc, *before, next)) {
       if (origin.Section == next.Handle()) return {};

@@ -538,7 +538,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   TBreakKind beginning = FindSectionBeginning(doc, here);
   if (beginning == sbContinuous) beginning = sbNextPage;
   if (inNotes && coming.Brings(first)) beginning = coming.GetBeginning(first);  // which is all that will tell of it
-  const TBreakKind next = place.HasTextBefore && !inNotes ? sbNextPage : beginning;
+  const bool partsChapter = place.HasTextBefore && !StandsBelowTitle(doc, place.Pos.Par);
+  const TBreakKind next = partsChapter && !inNotes ? sbNextPage : beginning;
   const bool beginsPages = !place.HasTextBefore && doc.GetPageSetupSection(here) == &here;
   const bool goesOn = coming.HasPages() && coming.BeginsWithText;
   doc.Caret = place.Pos;
