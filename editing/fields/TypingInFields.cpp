@@ -112,6 +112,16 @@ bool TFieldsToTypeIn::TakeIn(const TFragment& text) const {
   return true;
 }
 
+// The texts of several list items; none if there is anything else.
+static std::vector<std::u16string> GetSteps(const TDocEditing& doc, int first, int last) {
+  std::vector<std::u16string> steps;
+  for (int par = first; par <= last; par++) {
+    if (!doc.Pars[par]->GetList()) return {};
+    steps.push_back(doc.Pars[par]->GetText());
+  }
+  return steps;
+}
+
 TReplacedBookmarks::TReplacedBookmarks(TDocEditing& doc) : doc_(doc) {
   if (!doc.HasSingleSelection()) return;
   TFragment range = doc.Selection[0];
@@ -122,9 +132,30 @@ TReplacedBookmarks::TReplacedBookmarks(TDocEditing& doc) : doc_(doc) {
     if (field->Kind == fkBookmark && own.Start <= range.Start && own.End >= range.End && own.Start < own.End)
       bookmarks_.push_back({field, own.Start == range.Start});
   }
+  if (range.Start.Offset > 0 || range.Start.Par == range.End.Par) return;
+  steps_ = GetSteps(doc, range.Start.Par, range.End.Par);
+  for (TField* field : steps_.empty() ? TList<TField*>() : doc.CollectFields(range, fkBookmark)) {
+    const TFragment own = doc.GetFieldRange(*field);
+    if (own.Start < own.End && own == MakeParFragment(own.Start.Par, 0, doc.GetParLength(own.Start.Par) - 1))
+      ofSteps_.emplace_back(field, static_cast<size_t>(own.Start.Par - range.Start.Par));
+  }
+}
+
+void TReplacedBookmarks::TakeInSteps(const TFragment& text) const {
+  const std::vector<std::u16string> now = GetSteps(doc_, text.Start.Par, text.End.Par - (text.End.Offset == 0));
+  if (now.size() != steps_.size()) return;
+  for (const auto& [field, step] : ofSteps_) {
+    if (doc_.FieldObjects.Contains(field) || doc_.FindBookmark(field->Code)) continue;
+    const auto same = std::ranges::find(now, steps_[step]);
+    if (same == now.end() && std::ranges::find(steps_, now[step]) != steps_.end()) continue;
+    const int par = text.Start.Par + static_cast<int>(same == now.end() ? step : same - now.begin());
+    const TCaretScope stays(doc_);
+    doc_.InsertFieldMarks(*field, MakeParFragment(par, 0, doc_.GetParLength(par) - 1));
+  }
 }
 
 void TReplacedBookmarks::TakeIn(const TFragment& text) const {
+  if (!ofSteps_.empty()) TakeInSteps(text);
   for (const auto& [field, begins] : bookmarks_) {
     const bool isThere = doc_.FieldObjects.Contains(field);
     if (!isThere && doc_.FindBookmark(field->Code)) continue;  // it came with the text

@@ -3,7 +3,9 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "document/model/Positions.h"
@@ -37,7 +39,8 @@ struct TFieldsToTypeIn {
   std::optional<int32_t> LetterOfLink;  // of which the text will be a part, and take its look: the offset behind it
 };
 
-// Paragraphs take the place of what is selected: bookmarks that held all of this hold them, as they do words.
+// Paragraphs take the place of what is selected: bookmarks that held all of this hold them, as they do words. Where as
+// many steps take the place of several, each does so for itself, but for those of which the text is still there.
 class TReplacedBookmarks {
  public:
   explicit TReplacedBookmarks(TDocEditing& doc);  // before it goes
@@ -48,8 +51,12 @@ class TReplacedBookmarks {
     TField* Field;
     bool Begins;  // with the selection
   };
+  void TakeInSteps(const TFragment& text) const;
+
   TDocEditing& doc_;
   std::vector<TBookmark> bookmarks_;
+  std::vector<std::u16string> steps_;                // if there are several, and nothing else
+  std::vector<std::pair<TField*, size_t>> ofSteps_;  // bookmarks, and the step that each holds
 };
 
 // Who writes a heading in front of another one may type first, and part them then. References and index entries stay

@@ -508,6 +508,32 @@ TEST(Paste, TheNameOfABookmarkComesOnceWithTheTextOverWhichItIsPasted) {
   EXPECT_EQ(doc.CollectFields(doc.GetDocumentRange(), fkBookmark).Count(), 1);
 }
 
+// "-": no step takes its place.
+TEST(Paste, ReferencesToStepsLeadToThoseThatTakeTheirPlace) {
+  const auto load = [](TDoc& doc, std::u16string_view steps, const std::string& name) {
+    std::string rtf = R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+                      R"(\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}} Soin\par)";
+    for (const char16_t step : steps) {
+      const std::string mark = name + char(step) + "}";
+      rtf += "\\pard\\ls1{\\*\\bkmkstart " + mark + char(step) + "{\\*\\bkmkend " + mark + "\\par";
+    }
+    return doc.LoadBytes(rtf + "\\pard fin\\par}");
+  };
+  for (const auto& [steps, targets] : {std::pair(u"xy", "x y "), {u"ba", "a b "}, {u"xa", "a - "}, {u"xyz", "- - "}}) {
+    TDoc source, doc;
+    ASSERT_TRUE(load(source, steps, "de") && load(doc, u"abc", "en"));
+    source.Select({{1, 0}, {1 + static_cast<int>(std::u16string_view(steps).size()), 0}});
+    doc.Select({{1, 0}, {3, 0}});
+    Outcome(doc, [&] { Paste(doc, CopySelection(source)); });
+    std::string now;
+    for (const char16_t* name : {u"ena", u"enb"}) {
+      const TField* target = doc.FindBookmark(name);
+      now += target ? WideToUtf8(doc.GetText(doc.GetFieldRange(*target))) + " " : "- ";
+    }
+    EXPECT_EQ(now, targets);
+  }
+}
+
 TEST(Paste, WordsOfALinkThatComeBackIntoItAreAPartOfIt) {
   const std::string address = "{\\field{\\*\\fldinst HYPERLINK \"http://a.fr/\"}{\\fldrslt ";
   for (const auto& [to, links] : {std::pair{9, 1}, {22, 1}, {28, 1}, {31, 2}}) {  // the last behind it, and farther off
