@@ -170,6 +170,8 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   const int32_t highest = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText));
   if (!isBetween || highest == BodyText || IsWords(content)) return {};
   if (level == BodyText) {  // a preface, say, in front of the title page
+    const auto fits = [&](int par) { return !LieOtherwise(doc.GetPageSetupSection(par)->PageSetup, own.PageSetup); };
+    if (place.Par > 0 && !fits(place.Par) && fits(place.Par - 1)) return {doc.GetSection(place.Par - 1)};
     const bool hasHeaders = own.HeaderFooters != TDocEditing::THeaderFooters();
     return {hasHeaders && HasHeadersOfItsOwn(doc, next) ? &next : nullptr};
   }

@@ -83,6 +83,16 @@ TEST(Chapters, JoinTheLastOneWhereASectionHoldsSeveralOfThem) {
   EXPECT_EQ(Outline(doc), "A¶B§X§C¶c¶Z¶");
 }
 
+TEST(Chapters, HaveThePagesInFrontWhereAWideSheetWithoutATitleFollows) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\sectd{\header A\par}\outlinelevel0 A\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header W\par}\pard w\par})"));
+  doc.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1\outlinelevel0 C\par\pard c\par})")));
+  EXPECT_EQ(Outline(doc), "A§C¶c§w¶");
+  EXPECT_FALSE(doc.GetPageSetupSection(1)->PageSetup.Landscape);
+}
+
 TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
   const auto file = [](const char* name, const std::string& text) {
     const std::u16string path = Utf8ToWide(testing::TempDir() + name);
