@@ -98,9 +98,12 @@ bool IsOfSameList(const TDocFiles& doc, const TPar& par, const TPar& copied) {
 }
 
 // What stood there comes back: it is selected, or was cut a moment ago. It brings its own last mark.
-bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark) {
+bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark, bool isDropped) {
   const bool selected = doc.HasSelection();
-  if (!selected && (!doc.CanUndo() || doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Kind == ukMove)) return false;
+  const auto wasCut = [&] {
+    return !isDropped && doc.CanUndo() && doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Kind == ukDelete;
+  };
+  if (!selected && !wasCut()) return false;
   const TCompoundFragment& was =
       selected ? doc.Selection : doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->SelectionBefore;
   if (was.Count() != 1 || was.IsCaretOnly()) return false;
@@ -359,7 +362,7 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   TDoc& text = *content_.Text.Doc;
   const bool inTable = IsSelectionInOneTable(doc_);
   const bool replaces = doc_.HasSelection(), hasMark = content_.Describe(text).HasMark;
-  const bool comesBack = ComesBack(doc_, text, hasMark);
+  const bool comesBack = ComesBack(doc_, text, hasMark, content_.Data.Select);
   TDelivery delivery{
       .ComesBack = comesBack, .Replaces = replaces, .Item = FindSelectedItem(doc_, text), .Repeated = repeated};
   if (!comesBack) {

@@ -126,6 +126,16 @@ TEST(Numbers, OfExamplesFromOtherDictionariesDoAsThoseOfTheLetterUnlessTheirOwnL
   }
 }
 
+TEST(Numbers, OfAWordThatIsDroppedWhereAnotherWasSelectedAreThoseOfTheLetter) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(WriteDictionary("HtEtEHtEtEt")));
+  doc.Select({{1, 0}, {3, 0}});
+  doc.Do.DeleteText(TCompoundFragment({{10, 0}, {10, 1}}));  // as on the map
+  doc.Select({{6, 0}, {8, 0}});
+  CopySelectionTo(doc, {1, 0}, true);
+  EXPECT_EQ(NumbersOf(doc), "(1)(2)(3)(1)");
+}
+
 TEST(Numbers, StayInFilesWhoseListsHaveNoNames) {
   std::string lists, body;
   for (const std::string id : {"1", "2"}) {
