@@ -176,7 +176,8 @@ bool TReader::BeganAnew(const TRow& row, int par) const {
     const bool wasApart = comers_.Moved && (!MayHaveLeftChapter(par) || anewBehindText_.contains(look));
     return wasApart || !RunsPast(row, PartedBy(row.Last, par));
   }
-  return behind >= (hasHeading ? HeadingThatCame(par) : paText) || (!hasHeading && MostlyBeginBehindText(look, par));
+  if (hasHeading) return behind >= HeadingThatCame(par) || !RunsPast(row, HeadingThatCame(par));
+  return behind >= paText || MostlyBeginBehindText(look, par);
 }
 
 // Whether an item begins anew below one with other words that came with it, as the articles of "Décision 2026-01" do:

@@ -90,3 +90,25 @@ TEST(CollectedDecisions, BeginTheirArticlesAnewWhereSomeStayBehind) {
     EXPECT_EQ(NumbersOf(minutes), "A1D01A1A2D02A1A2D03A1") << kind;
   }
 }
+
+TEST(CollectedDecisions, KeepTheirArticlesWhenSomeOfSeveralChaptersGoTogether) {
+  std::string lists =
+      R"({\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}{\listlevel\levelnfc0{\leveltext\'02.\'01;}}\listid9})";
+  std::string overrides = R"({\listoverride\listid9\ls9})", text;
+  for (int i = 1; i <= 4; i++) {
+    const std::string id = std::to_string(i);
+    lists += R"({\list\listsimple{\listlevel\levelnfc0\levelstartat1{\leveltext\'02A\'00;}}\listid)" + id + "}";
+    overrides += R"({\listoverride\listid)" + id + R"(\ls)" + id + "}";
+    if (i % 2 == 1) text += R"(\pard\plain\outlinelevel0\ls9 x\par)";
+    text += R"(\pard\plain\outlinelevel1\ls9\ilvl1 x\par\pard\plain x.\par\ls)" + id + R"( x.\par x.\par)";
+  }
+  TDoc report;
+  ASSERT_TRUE(
+      report.LoadBytes(R"({\rtf1{\*\listtable)" + lists + R"(}{\*\listoverridetable)" + overrides + "}" + text + "}"));
+  ASSERT_EQ(NumbersOf(report), "1..1A1A2.2A1A22..1A1A2.2A1A2");
+  report.Select({{1, 0}, {5, 0}});
+  report.RememberSelection();
+  report.Select({{10, 0}, {14, 0}}, slAdd);
+  CopySelectionTo(report, {14, 0}, true);
+  EXPECT_EQ(NumbersOf(report), "1..1A1A22..1A1A2.2A1A2.3A1A2");
+}
