@@ -9,6 +9,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/places/ChapterPages.h"
 #include "editing/places/Outline.h"
 #include "editing/text/BreakFormat.h"
@@ -264,6 +265,34 @@ TEST(ChapterPages, PartsLeaveTheSectionOfSeveralAndTakeNoPagesOfAnother) {
     outline.MoveBefore(hasHeader ? 2 : -1);
     EXPECT_EQ(Text(doc), hasHeader ? u"A|a\3M|m\3S|s|B|b|" : u"A|a\3M|m\3B|b|S|s|");
   }
+}
+
+// The title of "c" goes in front of that of "b", and back.
+TEST(ChapterPages, ATitleThatComesBackToItsPartsLeavesTheHeaderOfOthers) {
+  const TParFormat heading{{ppOutlineLevel, 0}}, part{{ppOutlineLevel, 1}};
+  TTestDoc doc;
+  TDocBuilder text(doc);
+  for (const char16_t name : {u'a', u'b', u'c'}) {
+    const std::u16string letter(1, name);
+    text.Par(letter, heading).Par(letter, part).Par(letter).Par(letter, part);
+    name == u'c' ? text.Par(letter) : text.SectionBreak(sbNextPage, letter);
+  }
+  for (size_t section : {0, 1, 2}) {
+    text.HeaderFooter(hsHeader, std::u16string(1, static_cast<char16_t>(u'a' + section)));
+    if (section < 2) doc.Sections[section]->HeaderFooters.swap(doc.Sections.back()->HeaderFooters);
+  }
+  for (const auto& [chapter, place] : {std::pair(6, 3), {3, 7}}) {
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(chapter);
+    outline.MoveBefore(place);
+  }
+  std::string headers;
+  for (const THeading& one : ListHeadings(doc)) {
+    if (one.Level > 0)
+      headers += WideToUtf8(GetHeaderLook(doc, GetShownHeaders(doc)[doc.GetSection(one.Par)][hsHeader]).Text);
+  }
+  EXPECT_EQ(headers, "aabbcc");
 }
 
 // On the backs of their chapters stand wide sheets.
