@@ -303,7 +303,7 @@ bool IsCommonHeader(TDocEditing& doc, const TField* header, size_t slot, const T
     if (found == shown.end() || section->FirstPar > section->LastPar) continue;
     const TField* other = found->second[slot];
     const THeaderLook otherLook = GetHeaderLook(doc, other);
-    isOnly &= other == header || otherLook.IsEmpty();
+    isOnly &= otherLook == look || otherLook.IsEmpty();  // many programs store a copy for each section
     const bool repeats = other != before && otherLook == GetHeaderLook(doc, before);  // where it could have gone on
     if (otherLook == look && !repeats) chapters[GetHighestLevel(doc, section->FirstPar, section->LastPar)]++;
     before = other;

@@ -1,4 +1,5 @@
 // Letters of a dictionary: chapters that each begin a page, perhaps with their title above columns.
+#include "editing/pages/SectionHeaders.h"
 #include "formats/paste/Copy.h"
 #include "foundation/files/Files.h"
 #include "tests/formats/PasteOutlines.h"
@@ -116,4 +117,19 @@ TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
   };
   EXPECT_EQ(outcome({letter}), "A§a§B§b§C§c¶ 121212");
   EXPECT_EQ(outcome({line, other}), "A§a§x¶y¶C§c¶ 1212");
+}
+
+// Many programs store a copy of the common header for each section.
+TEST(Letters, ThatComeHaveTheirOwnHeaderOnlyWhereEachShowsAnother) {
+  for (const auto& [a, c, shown] : {std::tuple{"Livre", "Livre", u"Livre"}, {"De A", "De C", u"De B"}}) {
+    TDoc doc;
+    const std::string letters[] = {a, c};
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd{\header )" + letters[0] + R"(\par}\outlinelevel0 A\par\pard a\sect)" +
+                              R"(\sectd{\header )" + letters[1] + R"(\par}\outlinelevel0 C\par\pard c\par})"));
+    doc.SetCaretAt(3, 1);
+    ASSERT_TRUE(
+        Paste(doc, TPasteData::FromRtf(R"({\rtf1\sectd{\header De B\par}\pard\outlinelevel0 B\par\pard b\par})")));
+    const int last = doc.GetStoryEnd(stMainText);
+    EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(last)->GetShownHeader(hsHeader)).Text, shown) << Outline(doc);
+  }
 }
