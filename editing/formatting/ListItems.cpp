@@ -70,6 +70,22 @@ bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int ot
          text == other.Level(otherLevel).NumberText;
 }
 
+int CountNumbers(const TAutoList& list, int level) {
+  const std::u16string& text = list.Level(level).NumberText;
+  return list.IsNumberedLevel(level)
+             ? static_cast<int>(std::ranges::count_if(text, [](char16_t c) { return c < TAutoList::LevelCount; }))
+             : 0;
+}
+
+bool LookAlike(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
+  const TListLevel &own = list.Level(level), &there = other.Level(otherLevel);
+  if (list.IsBulletLevel(level))
+    return own.NumberStyle == there.NumberStyle && own.NumberText == there.NumberText &&
+           own.PictureBullet == there.PictureBullet;
+  const int count = CountNumbers(list, level);
+  return SayTheSame(list, level, other, otherLevel) || (count > 1 && count == CountNumbers(other, otherLevel));
+}
+
 bool StyleShowsNumbers(const TPar& par) {
   return par.GetList() && StyleHasList(par) && ShowsNumbers(par.GetStyle()->ParFormat);
 }

@@ -26,6 +26,10 @@ bool HasWords(const TListLevel& numbers);  // such as "Article 3"
 bool SaysItsNumber(std::u16string_view title);
 // Whether the numbers of two levels say the same, such as the (a) of a list and that of a contract's clauses.
 bool SayTheSame(const TAutoList& list, int level, const TAutoList& other, int otherLevel);
+// How many numbers a number says: 2 for "1.1".
+int CountNumbers(const TAutoList& list, int level);
+// Whether a reader takes them for numbers of one kind: also "1.1" and "1-1", or equal bullets.
+bool LookAlike(const TAutoList& list, int level, const TAutoList& other, int otherLevel);
 TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars);
 
 // For each level the indents that the list's paragraphs in a story have agreed on, or those of its definition.

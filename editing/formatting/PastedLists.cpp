@@ -18,23 +18,6 @@
 
 namespace {
 
-// How many numbers a number says: 2 for "1.1".
-int CountNumbers(const TAutoList& list, int level) {
-  const std::u16string& text = list.Level(level).NumberText;
-  return list.IsNumberedLevel(level)
-             ? static_cast<int>(std::ranges::count_if(text, [](char16_t c) { return c < TAutoList::LevelCount; }))
-             : 0;
-}
-
-bool LookAlike(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
-  const TListLevel &own = list.Level(level), &there = other.Level(otherLevel);
-  if (list.IsBulletLevel(level))
-    return own.NumberStyle == there.NumberStyle && own.NumberText == there.NumberText &&
-           own.PictureBullet == there.PictureBullet;
-  const int count = CountNumbers(list, level);
-  return SayTheSame(list, level, other, otherLevel) || (count > 1 && count == CountNumbers(other, otherLevel));
-}
-
 bool AreSetAlike(TPar& line, TPar& other) {
   const TCharFormat letters = line.GetPlainFormat(line.Length() / 2), others = other.GetPlainFormat(other.Length() / 2);
   return line.GetStyle() == other.GetStyle() && line.Format[ppAlignment] == other.Format[ppAlignment] &&
@@ -82,6 +65,8 @@ class TReader : public TItemHabits {
   const TRow* FindContinued(int par);
   const TRow* FindParent(int par);
   TPlaceInList FindBelowItem(const TRow* outer, int par) const;
+  TPlaceInList FindBelowChapter(int par) const;
+  bool KeepsItsNumber(int par, const TPlaceInList& place) const;
   TPlaceInList FindAsPart(int par);
   TPlaceInList FindBelow(int par);
   TPlaceInList Begin(int par);
@@ -412,6 +397,26 @@ TPlaceInList TReader::FindBelowItem(const TRow* outer, int par) const {
                                                                                      : TPlaceInList();
 }
 
+// So does a heading that shows the number of its chapter, below the one in which it stands.
+TPlaceInList TReader::FindBelowChapter(int par) const {
+  const TAutoList& own = *CameWith(par);
+  const int level = LevelOf(*doc_.Pars[par]), outline = OutlineOf(*doc_.Pars[par]);
+  if (comers_.Passing || Strand(par) != snHeadings || CountNumbers(own, level) < 2) return {};
+  int above = par - 1;
+  while (above >= first_ && (!IsHeading(*doc_.Pars[above]) || OutlineOf(*doc_.Pars[above]) >= outline)) above--;
+  TAutoList* list = above >= first_ ? doc_.Pars[above]->GetList() : nullptr;
+  if (!list || list->SingleLevel) return {};
+  const int place = LevelOf(*doc_.Pars[above]) + outline - OutlineOf(*doc_.Pars[above]);
+  return place < TAutoList::LevelCount && LookAlike(own, level, *list, place) ? TPlaceInList{list, place}
+                                                                              : TPlaceInList();
+}
+
+// Whether a decision of another text came with its chapter, and began there with a number that it would lose here.
+bool TReader::KeepsItsNumber(int par, const TPlaceInList& place) const {
+  const TListLevel &own = CameWith(par)->Level(LevelOf(*doc_.Pars[par])), &there = place.List->Level(place.Level);
+  return !comers_.Lists.at(CameWith(par)).Left && HasWords(own) && !there.NoRestart && own.Start != there.Start;
+}
+
 TPlaceInList TReader::FindAsPart(int par) {
   const TAutoList& own = *CameWith(par);
   const int level = LevelOf(*doc_.Pars[par]);
@@ -591,10 +596,12 @@ TPlaceInList TReader::Find(int par) {
   // A heading and its articles are of one list, whichever others have such parts.
   const bool mayStay = left && (!outer || outer->List == left);
   const bool staysBelow = mayStay && outer && Strand(par) == snHeadings && outer->Level == levels_[Index(outer->Last)];
-  if (staysBelow || (mayStay && GoesOnBelow(par, *left)))
+  if (const TPlaceInList chapter = FindBelowChapter(par); chapter.List)
+    place = chapter;
+  else if (staysBelow || (mayStay && GoesOnBelow(par, *left)))
     place = {left, level};
   else if (const TPlaceInList below = FindBelowItem(outer, par); below.List)
-    place = below;
+    place = !KeepsItsNumber(par, below) ? below : went != went_.end() ? went->second : FindUnusedList(par);
   else if (went != went_.end() &&
            !(!outer && RanOnThere(went->second, par) ? BeginsHere(went->second, par) : HasEnded(went->second, par)))
     place = went->second;

@@ -4,10 +4,12 @@
 //    gave it that number.
 // 2. A row runs on past what such numbers run past elsewhere in the text, and ends where they begin anew. They do so
 //    where a number comes a second time, not where another list goes on with the next one.
-// 3. What stands below an item of its list, or below a decision, begins anew with that.
+// 3. What stands below an item of its list, or below a decision, begins anew with that. "1.1" counts below the chapter
+//    in which it stands, whichever list that has.
 // 4. Where there is no row, one begins: with 1, though the decisions of that meeting began with 19. What comes in front
 //    of a row is its first item, and changes nothing of where that begins.
-// 5. Whole texts keep the numbers that they have. Where these are the next ones of a row, they are of that row.
+// 5. Whole texts keep the numbers that they have, and so do decisions that come with their chapter. Where these are the
+// next ones of a row, they are of that row.
 // 6. What comes together goes on together or not at all: the examples of a letter, a chapter's title and its parts.
 // What a text does with its numbers is read in ItemHabits.h.
 #pragma once

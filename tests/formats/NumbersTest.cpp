@@ -8,9 +8,9 @@ namespace {
 // exercise, "e" one of another list and D "E1-" of a third, F a figure whose style numbers it, "f" one where that has
 // no number; H a heading, "t" text and "." a sentence. W is a word of a dictionary and "x" its example "1.", N one
 // without a number and "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P
-// are headings of three levels with numbers, "c" and "p" those of another list, A is one that counts as an exercise
-// does, "h" one without a number, T a title. K is a step with a word and the bullet "o" a part of it.
-// M is a decision "M01".
+// are headings of three levels with numbers, "c", "u" and "p" those of another list, A is one that counts as an
+// exercise does, "h" one without a number, T a title. K is a step with a word and the bullet "o" a part of it. M is a
+// decision "M01".
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -66,6 +66,7 @@ std::string Write(std::string_view pars) {
     if (par == 'c') rtf += R"(\s3\outlinelevel0\ls8)";
     if (par == 'T') rtf += R"(\s6)";
     if (par == 'S') rtf += R"(\s4\outlinelevel1\ls7\ilvl1)";
+    if (par == 'u') rtf += R"(\s4\outlinelevel1\ls8\ilvl1)";
     if (par == 'P') rtf += R"(\s5\outlinelevel2\ls7\ilvl2)";
     if (par == 'p') rtf += R"(\s5\outlinelevel2\ls8\ilvl2)";
     rtf += par == '.' ? R"( xy.\par)" : R"( xy\par)";
@@ -247,6 +248,30 @@ TEST(Numbers, OfChaptersBeginAnewWhereTheyDidAlsoWhenTheirStyleNumbersThem) {
     EXPECT_EQ(NumbersOf(doc), numbers);
     ASSERT_TRUE(saved.LoadBytes(doc.WriteRanges(doc.GetMainTextRange())));
     EXPECT_EQ(NumbersOf(saved), numbers);
+  }
+}
+
+TEST(Numbers, OfSectionsCountBelowTheChapterInWhichTheyStand) {
+  struct TStep {
+    int Section, Before;
+  };
+  const struct {
+    const char* Pars;
+    std::vector<TStep> Steps;
+    bool Moves;
+    const char* Numbers;
+  } cases[] = {{"CSScut", {{4, 2}}, true, "C1S1.1S1.2S1.3C1"},
+               {"CSScut", {{4, 2}, {2, 5}}, true, "C1S1.1S1.2C1S1.1"},
+               {"CSSct", {{2, 4}}, true, "C1S1.1C1S1.1"},
+               {"CSSct", {{2, 4}}, false, "C1S1.1S1.2C1S1.1"}};
+  for (const auto& [pars, steps, moves, numbers] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(Write(pars)));
+    for (const auto& [section, before] : steps) {
+      doc.Select({{section, 0}, {section + 1, 0}});
+      CopySelectionTo(doc, {before, 0}, moves);
+    }
+    EXPECT_EQ(NumbersOf(doc), numbers) << pars << steps.size() << moves;
   }
 }
 

@@ -30,21 +30,22 @@ TEST(NumbersThroughText, RunOnIntoAChapterThatComesWhereTheirListSaysSo) {
                     step = R"({\leveltext\'02\'01.;})", endless = R"(\levelnorestart1)" + step;
   const struct {
     std::string InnerLevel;
-    const char *There, *Comes, *Numbers;
+    const char *There, *Comes, *Numbers, *Start = "";  // of what comes
   } cases[] = {
       {year, "HDD", "HDD", "D26-1 D26-2 D26-3 D26-4 "},
       {year, "HP", "HPHP", "D26-1 D26-2 D26-3 "},
       {year, "HDHd", "HD", "D26-1 D26-1 D26-1 "},  // its chapters say something else
       {word, "HDD", "HDD", "D1 D2 D3 D4 "},        // behind outer items it would begin anew
       {word, "CDD", "CDD", "I. D1 D2 II. D1 D2 "},
+      {year, "CD", "CDD", "I. D26-1 II. D26-2 D26-3 ", R"(\levelstartat2)"},  // the next meeting
       {endless, "HDD", "HDD", "1. 2. 3. 4. "},
       {step, "HDD", "HDD", "1. 2. 1. 2. "},
   };
-  for (const auto& [level, there, comes, numbers] : cases) {
+  for (const auto& [level, there, comes, numbers, start] : cases) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(Write(level, there + std::string("t"))));
     doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
-    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(Write(level, comes))));
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(Write(start + level, comes))));
     doc.RenumberLists();
     std::u16string shown;
     for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
