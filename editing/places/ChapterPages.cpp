@@ -477,7 +477,7 @@ TChaptersAround::TChaptersAround(TDocEditing& doc, const TFragment& place, int l
   inFormat_ = beginPages_ && AllBeginPagesByFormat(doc, chapters, static_cast<size_t>(first - chapters.begin()));
 }
 
-void TChaptersAround::BeginPages() const {
+void TChaptersAround::BeginPages(bool areFromHere) const {
   if (!beginPages_) return;
   const std::vector<THeading> now = ListChapters(doc_);
   if (now.size() <= before_ + behind_) return;
@@ -486,6 +486,10 @@ void TChaptersAround::BeginPages() const {
       next && next->Level <= level_) {
     const TSection* ended = FindSectionInFront(doc_, next->Par);
     if (!ended || (!runsOn_ && ended->Format.BreakKind == sbContinuous)) SetBreaks(next->Par, breaksBehind_);
+  }
+  for (size_t i = now.size() - behind_; --i > before_ && !areFromHere;) {
+    if (now[i].Level == level_ && !FindSectionInFront(doc_, now[i].Par))
+      SetBreaks(now[i].Par, std::max(1, CountBreaksBefore(doc_, now[i].Par)));
   }
   const int first = now[before_].Par;
   const TSection* before = FindSectionInFront(doc_, first);  // perhaps its title only came above columns

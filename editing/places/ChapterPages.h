@@ -92,7 +92,8 @@ class TChapterBehind {
 class TChaptersAround {
  public:
   TChaptersAround(TDocEditing& doc, const TFragment& place, int level);
-  void BeginPages() const;  // when they have come; their breaks are selected with them
+  // When they have come; their breaks are selected with them. Those that stood on one page of this text go on doing so.
+  void BeginPages(bool areFromHere) const;
 
  private:
   void SetBreaks(int par, int wanted) const;

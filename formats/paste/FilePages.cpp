@@ -260,30 +260,36 @@ void TakeColumns(TDoc& content, const TComing& coming, const TSection& here) {
   }
 }
 
-// Chapters have their titles above columns here, perhaps with other lines: so has the one that comes.
-void RaiseTitle(TDocFiles& doc, TDoc& content, const TSection& model) {
+// Chapters have their titles above columns here, perhaps with other lines: so has each one that comes.
+void RaiseTitles(TDocFiles& doc, TDoc& content, const TSection& model) {
   const int32_t level = content.Pars[0]->Format[ppOutlineLevel];
   const TSection &chapter = FindChapterBeginning(doc, model.FirstPar, level), &main = FindMainPart(doc, chapter);
   if (main.FirstPar != chapter.LastPar + 1 || main.Format.ColumnCount == chapter.Format.ColumnCount) return;
-  const bool isOne = content.Sections.size() == size_t{1} + EndsWithBreak(content) &&
-                     CountChapters(content, *content.Sections.front(), level) == 1;
-  if (!isOne || doc.Pars[chapter.FirstPar]->Format[ppOutlineLevel] != level) return;
+  const int last = content.GetStoryEnd(stMainText);
+  if (content.Sections.size() != size_t{1} + EndsWithBreak(content) || GetHighestLevel(content, 0, last) < level ||
+      doc.Pars[chapter.FirstPar]->Format[ppOutlineLevel] != level)
+    return;
   const auto styleOf = [](const TDocModel& text, int par) {
     const TStyle* style = text.Pars[par]->GetStyle();
     return style ? style->StoredName : std::u16string();
   };
-  const auto isAbove = [&](int par) {
-    const int like = chapter.FirstPar + par;
+  const auto isAbove = [&](int title, int par) {
+    const int like = chapter.FirstPar + par - title;
     return like <= chapter.LastPar && styleOf(content, par) == styleOf(doc, like) &&
            styleOf(doc, like) != styleOf(doc, main.FirstPar);
   };
-  int text = 1;
-  const int end = content.GetStoryEnd(stMainText);
-  while (text < end && isAbove(text)) text++;
-  if (text > end) return;
-  BeginSection(content, sbContinuous, {text, 0});
-  content.UpdateSectionRanges();
-  TakeColumnsOf(*content.Sections.front(), chapter);
+  const TBreakKind beginning = std::max(FindSectionBeginning(doc, chapter), sbNextPage);
+  for (int title = last, end = last; title >= 0; title--) {
+    if (content.Pars[title]->Format[ppOutlineLevel] != level) continue;
+    int text = title + 1;
+    while (text < end && isAbove(title, text)) text++;
+    const bool hasText = text <= end;
+    if (hasText) BeginSection(content, sbContinuous, {text, 0});
+    if (title > 0) title = BeginSection(content, beginning, DeletePageBreakBefore(content, {title, 0})).Par;
+    end = title - 1;
+    content.UpdateSectionRanges();
+    if (hasText || title > 0) TakeColumnsOf(*content.GetSection(title), chapter);
+  }
 }
 
 // Text takes the pages of the place; in front, also how they begin there.
@@ -533,7 +539,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   place.HasTextBefore &= !place.IsBelowTitle;
   TSection &here = *place.Here, &first = *content.Sections.front();
   TakeColumns(content, coming, coming.Model ? FindMainPart(doc, *coming.Model) : here);
-  if (coming.Model) RaiseTitle(doc, content, *coming.Model);
+  if (coming.Model) RaiseTitles(doc, content, *coming.Model);
   const bool inNotes = doc.StateFlags[sfClipNotesDoc];
   TBreakKind beginning = FindSectionBeginning(doc, here);
   if (beginning == sbContinuous) beginning = sbNextPage;

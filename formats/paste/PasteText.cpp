@@ -401,7 +401,7 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   if (const TDocPos& caret = doc_.Caret; arrived.StandsBelow && !content_.Data.Select && caret.Offset == 0 &&
                                          caret.Par > 0 && doc_.Pars[caret.Par - 1]->EndsWithMark(scParEnd))
     PlaceCaret(doc_, {caret.Par - 1, doc_.GetParLength(caret.Par - 1) - 1});
-  if (chapters) chapters->BeginPages();
+  if (chapters) chapters->BeginPages(comesBack || content_.Data.IsMoved || content_.Data.IsCollected);
 }
 
 void TPaster::FitPages() {

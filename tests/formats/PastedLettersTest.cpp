@@ -47,6 +47,21 @@ TEST(Letters, ArePartedWithAPageByATitleThatComes) {
   EXPECT_EQ(Outline(doc), "A¶*¶I¶i¶*¶J¶j¶");
 }
 
+TEST(Letters, EachBeginAPageWhenSeveralCome) {
+  const auto outcome = [](bool areMoved) {
+    TDoc doc;
+    EXPECT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard\page\par\outlinelevel0 C\par\pard\page\par)"
+                              R"(\outlinelevel0 D\par})"));
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 1);
+    TPasteData letters = TPasteData::FromRtf(R"({\rtf1\outlinelevel0 I\par\pard i\par\outlinelevel0 J\par})");
+    letters.IsMoved = areMoved;
+    EXPECT_TRUE(Paste(doc, letters));
+    return Outline(doc);
+  };
+  EXPECT_EQ(outcome(false), "A¶*¶C¶*¶D¶*¶I¶i¶*¶J¶");
+  EXPECT_EQ(outcome(true), "A¶*¶C¶*¶D¶*¶I¶i¶J¶");  // they stood together in this text
+}
+
 TEST(Letters, BeginNoPageInsideOfATable) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard\page\par\outlinelevel0 I\par\pard)"
@@ -101,6 +116,7 @@ TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
     return TPasteData{.Source = TPasteData::File, .Text = path};
   };
   const TPasteData letter = file("lettre.rtf", R"(\outlinelevel0 B\par\pard b\par)");
+  const TPasteData two = file("lettres.rtf", R"(\outlinelevel0 A\par\pard a\par\outlinelevel0 B\par\pard b\par)");
   const TPasteData line = file("ligne.rtf", R"(x\par)"), other = file("autre.rtf", R"(y\par)");
   const auto outcome = [](const std::vector<TPasteData>& files) {
     TDoc doc;
@@ -116,6 +132,7 @@ TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
     return Outline(doc) + " " + columns;
   };
   EXPECT_EQ(outcome({letter}), "A§a§B§b§C§c¶ 121212");
+  EXPECT_EQ(outcome({two}), "A§a§A§a§B§b§C§c¶ 12121212");
   EXPECT_EQ(outcome({line, other}), "A§a§x¶y¶C§c¶ 1212");
 }
 
