@@ -132,22 +132,27 @@ size_t LayBetweenTitles(TDocFiles& doc, const TPastedContent& content, const TTa
                         std::vector<TCopiedRow>& copied) {
   const TRowsBetweenTitles there = FindRowsBetweenTitles(doc, table, caret);
   const size_t sums = table.Rows.size() - there.Behind;
-  const auto isOwn = [](const TCopiedRow& row) { return row.Across < 0; };
-  const auto titles = static_cast<size_t>(std::ranges::find_if(copied, isOwn) - copied.begin());
-  auto closing = static_cast<size_t>(ReadCopyLabel(content.Data.Data).ClosingRows.value_or(0));
-  for (; closing > sums && !isOwn(copied.back()); closing--) copied.pop_back();
-  const size_t count = copied.size() - titles - (sums > 0 ? std::min(closing, copied.size() - titles - 1) : 0);
-  const bool areLower = titles == 0 && there.First + count < there.Behind;
+  const TCopyLabel label = ReadCopyLabel(content.Data.Data);
   const std::optional<size_t> former = FindFormerRow(table, content.Data);
-  const size_t first = former ? *former + titles : areLower ? std::max(there.First, caret) : there.First;
+  const auto isOwn = [](const TCopiedRow& row) { return row.Across < 0; };
+  const auto across = static_cast<size_t>(std::ranges::find_if(copied, isOwn) - copied.begin());
+  size_t titles = std::min(std::max(across, static_cast<size_t>(label.OpeningRows.value_or(0))), copied.size() - 1);
+  const bool haveTitles = titles > 0;
+  if (!former) {
+    for (; titles > there.First && !isOwn(copied.front()); titles--) copied.erase(copied.begin());
+    titles = std::min(titles, there.First);
+  }
+  auto closing = static_cast<size_t>(label.ClosingRows.value_or(0));
+  for (; closing > sums && !isOwn(copied.back()); closing--) copied.pop_back();
+  const size_t count = copied.size() - (sums > 0 ? std::min(closing, copied.size() - titles - 1) : 0);
+  const bool areLower = !haveTitles && there.First + count < there.Behind;
+  const size_t first = former ? *former : areLower ? std::max(there.First, caret) : there.First - titles;
   const size_t end = first + count;
   if (sums > 0 && end > there.Behind)
     AddRowsLike(doc, content, table.First, there.Behind - 1, end - there.Behind);
   else if (sums > 0)
-    copied.insert(copied.begin() + static_cast<std::ptrdiff_t>(titles + count), there.Behind - end, TCopiedRow());
-  const size_t above = std::min(titles, first);
-  copied.erase(copied.begin(), copied.begin() + static_cast<std::ptrdiff_t>(titles - above));
-  return first - above;
+    copied.insert(copied.begin() + static_cast<std::ptrdiff_t>(count), there.Behind - end, TCopiedRow());
+  return first;
 }
 
 }  // namespace

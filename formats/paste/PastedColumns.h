@@ -5,6 +5,6 @@
 class TPaster;
 
 // Copied columns as new ones. They go through the whole table from its headings to its sums, whichever row the caret is
-// in; for what is longer, rows come in above the sums. Lower ones begin in the caret's row, and those that were cut
-// from this table where they stood.
+// in; for what is longer, rows come in above the sums. Titles that they bring come beside those there. Lower ones begin
+// in the caret's row, and those that were cut from this table where they stood.
 void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster);

@@ -459,6 +459,19 @@ TEST(Paste, ColumnsWithoutATitleComeBelowThatOfTheTable) {
   }
 }
 
+TEST(Paste, CopiedColumnsMeetTheirRowsBesideAHeadingOverOthers) {
+  for (const int caret : {1, 5, 9}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx2000\cellx3000\intbl S\cell T\cell\row\trowd\cellx1000\cellx2000)"
+                              R"(\cellx3000 a\cell b\cell c\cell\row d\cell e\cell f\cell\row\pard end\par})"));
+    SelectPars(doc, {1, 5, 9});
+    const TPasteData column = CopySelection(doc);
+    doc.Selection.Reset();
+    doc.SetCaretAt(caret, 0);
+    EXPECT_EQ(Outcome(doc, [&] { Paste(doc, column); }), "S|T|T|/a|b|c|c|/d|e|f|f|/end¶");
+  }
+}
+
 TEST(Paste, LowerColumnsBeginInTheRowOfTheCaret) {
   for (const auto& [par, result] : {std::pair(0, "2|a|b|c|/4|d|e|f|/|g|h|i|/end¶"),
                                     {4, "|a|b|c|/2|d|e|f|/4|g|h|i|/end¶"},

@@ -12,6 +12,7 @@ TCopyLabel ReadCopyLabel(std::string_view rtf) {
       {"copiedfrom", &TCopyLabel::FirstColumn},
       {"copiedbehind", &TCopyLabel::ColumnsBehind},
       {"copiedrow", &TCopyLabel::FirstRow},
+      {"copiedopening", &TCopyLabel::OpeningRows},
       {"copiedclosing", &TCopyLabel::ClosingRows},
       {"copiedbelow", &TCopyLabel::RowBelow},
       {"copiedtext", &TCopyLabel::IsPlainText},

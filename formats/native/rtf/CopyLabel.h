@@ -12,7 +12,8 @@ struct TCopyLabel {
   std::optional<int32_t> Columns, FirstColumn;  // of its table: those copied, and those before them if they aren't all
   std::optional<int32_t> ColumnsBehind;         // those that stood behind them, if any
   std::optional<int32_t> FirstRow;              // of columns: its handle
-  std::optional<int32_t> ClosingRows;           // of columns: those at their end that have fewer cells than others
+  std::optional<int32_t> OpeningRows;           // of columns: those at their top that have fewer cells than others
+  std::optional<int32_t> ClosingRows;           // and those at their end
   std::optional<int32_t> RowBelow;              // its handle, if merged cells went on in it
   std::optional<int32_t> IsPlainText;           // where it stood, nothing has a format
   std::optional<int32_t> IsOrdinary;            // that is how ordinary text looks there, formatted by hand

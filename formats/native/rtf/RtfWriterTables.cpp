@@ -13,13 +13,12 @@ bool TRtfWriter::KeepsRows(const TFragment& range) {
   return range.Start == cell.Start && range.End >= cell.End;
 }
 
-// In front of this one: titles below the others, such as that of a sum.
-static int32_t CountClosingRows(const TTable& table, size_t end) {
+// Titles, such as that of a sum, have fewer cells than other rows.
+static int32_t CountTitles(const TTable& table, auto rows) {
   const auto countCells = [](const TTable::TRow& row) { return row.Row ? row.Row->CellCount() : 0; };
   const int widest = std::ranges::max(table.Rows | std::views::transform(countCells));
-  int32_t closing = 0;
-  for (; end > 0 && countCells(table.Rows[end - 1]) < widest; end--) closing++;
-  return closing;
+  const auto isTitle = [&](const TTable::TRow& row) { return countCells(row) < widest; };
+  return static_cast<int32_t>(std::ranges::distance(rows | std::views::take_while(isTitle)));
 }
 
 void TRtfWriter::DescribeColumns(const TFragment& range) {
@@ -41,7 +40,11 @@ void TRtfWriter::DescribeColumns(const TFragment& range) {
     out_.Word(rw_copiedbelow, static_cast<int32_t>(table.Rows[below].Row->Handle()));
   if (doc_.TableSelection != ccColumns || !record) return;
   out_.Word(rw_copiedrow, static_cast<int32_t>(record->Handle()));
-  if (const int32_t closing = CountClosingRows(table, below)) out_.Word(rw_copiedclosing, closing);
+  const int above = table.CellAt(range.Start.Par).Row;
+  if (const int32_t opening = CountTitles(table, table.Rows | std::views::drop(above)))
+    out_.Word(rw_copiedopening, opening);
+  if (const int32_t closing = CountTitles(table, table.Rows | std::views::take(below) | std::views::reverse))
+    out_.Word(rw_copiedclosing, closing);
 }
 
 // A range that ends among the cells of a row.
