@@ -457,10 +457,11 @@ const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
       return SayTheSame(*par.GetList(), LevelOf(par), ListOf(other), LevelOf(other));
     });
   if (place == places.end()) place = places.begin();
-  const bool stays = hasNumber ? IsOwn(par) || (isPart && WordsOfNumber(par.Format) != WordsOfNumber(*place))
-                               : origin_ != loCopied || headings_.Foreseen.contains(style) ||
-                                     headings_.Plain.contains(style) || numberedInCopy_.contains(par.Format[ppStyle]) ||
-                                     (isPart && !isBelow);
+  const bool isForeseen = headings_.Foreseen.contains(style);  // no heading here says yet that it takes no words
+  const bool stays = hasNumber
+                         ? IsOwn(par) || ((isPart || isForeseen) && WordsOfNumber(par.Format) != WordsOfNumber(*place))
+                         : origin_ != loCopied || isForeseen || headings_.Plain.contains(style) ||
+                               numberedInCopy_.contains(par.Format[ppStyle]) || (isPart && !isBelow);
   return stays ? nullptr : &*place;
 }
 

@@ -53,3 +53,13 @@ TEST(NumbersThroughText, RunOnIntoAChapterThatComesWhereTheirListSaysSo) {
     EXPECT_EQ(WideToUtf8(shown), numbers) << there << " " << comes;
   }
 }
+
+TEST(NumbersThroughText, KeepTheirWordsWhereNoHeadingOfTheirLevelIsYet) {
+  TDoc minutes, report;
+  ASSERT_TRUE(minutes.LoadBytes(Write(R"({\leveltext\'05D26-\'01;})", "HDtDt")));
+  ASSERT_TRUE(report.LoadBytes(Write(R"({\leveltext\'03\'00.\'01;}{\levelnumbers\'01\'03;})", "CtCt")));
+  minutes.Select({{1, 0}, {3, 0}});
+  report.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(report, CopySelection(minutes)));
+  EXPECT_EQ(NumbersOf(report), "I.D26-1II.");
+}
