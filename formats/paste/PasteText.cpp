@@ -59,8 +59,10 @@ bool LeavesLastMark(TDocFiles& doc, const TFragment& range) {
          (last == doc.GetAreaEnd(last) || doc.IsInTable(last + 1));
 }
 
+// Files may end without one.
 void TakeMark(TDoc& content) {
   TPar& par = *content.Pars[0];
+  if (!par.EndsWithMark(scParEnd)) return;
   par.Content.Delete(par.CharToUnit(par.Length() - 1), TContent::TagUnits);
   par.ContentChanged();
 }

@@ -1696,6 +1696,18 @@ TEST(Paste, AChapterWithItsSheetHasThePagesOfTheTextBehindAnotherSheet) {
   EXPECT_EQ(GetHeaderLook(target, text.GetShownHeader(hsHeader)).Text, u"livre");
 }
 
+TEST(Paste, AFileWithoutALastMarkComesWholeIntoALine) {
+  const std::u16string path = Utf8ToWide(testing::TempDir() + "sans-marque.rtf");
+  for (const bool hasMark : {false, true}) {
+    SaveFileBytes(path, hasMark ? R"({\rtf1 bois\par})" : R"({\rtf1 bois})");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 un  deux\par})"));
+    doc.SetCaretAt(0, 3);
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = path}));
+    EXPECT_EQ(Outline(doc), "un bois deux¶") << hasMark;
+  }
+}
+
 TEST(Paste, TheLastChapterLeftBelowATitleIsAPartWhereSectionsHoldSeveral) {
   TDoc doc;
   ASSERT_TRUE(
