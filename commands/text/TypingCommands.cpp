@@ -152,6 +152,18 @@ bool DeleteBreakBetweenTexts(TDoc& doc, const TFragment& range) {
   return true;
 }
 
+// The end of a section, inside of the text, where what is left on both sides of that lies otherwise.
+std::optional<int> FindTurnedEnd(TDoc& doc, const TCompoundFragment& ranges) {
+  const auto& [start, end] = ranges[0];
+  if (ranges.Count() > 1 || doc.GetStory(start.Par) != stMainText || end.Par > doc.GetStoryEnd(stMainText)) return {};
+  doc.UpdateSectionRanges();
+  const TSection &front = *doc.GetSection(start.Par), &behind = *doc.GetSection(end.Par);
+  const bool leavesBoth = start > TDocPos{front.FirstPar, 0} && end > TDocPos{behind.FirstPar, 0} &&
+                          end < TDocPos{behind.LastPar, doc.GetParLength(behind.LastPar) - 1};
+  const bool isTurned = behind.Index == front.Index + 1 && leavesBoth && !SharePaper(doc, start.Par, end.Par);
+  return isTurned ? std::optional(front.LastPar) : std::nullopt;
+}
+
 // One character, by a key, or one at each place of typing: such steps are undone word by word.
 void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
   if (HoldsNoteEnd(doc, range)) return;
@@ -313,7 +325,12 @@ void DeleteSelection(TDoc& doc, TDeleteFlags how) {
   TCompoundFragment ranges = GetOwnCellsOfColumns(doc);
   doc.ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(doc, ranges[0]);
-  doc.Do.DeleteText(ranges, how | dfTrailingPars | spaces);
+  // All of it has the pages in front then. What was cut may come back, with the end of its section.
+  const std::optional<int> turned = how & dfMoved ? std::nullopt : FindTurnedEnd(doc, ranges);
+  doc.Do.Run(daDeleteText, [&] {
+    if (turned) JoinTurnedPages(doc, *turned);
+    doc.Do.DeleteText(ranges, how | dfTrailingPars | spaces);
+  });
   PlayEventSound(esDeleted);
 }
 

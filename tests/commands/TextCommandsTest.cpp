@@ -244,6 +244,19 @@ TEST_F(CommandTest, ADeletedBreakTurnsNoPagesBeforeAWideOneOrBehindIt) {
   }
 }
 
+TEST_F(CommandTest, TextDeletedAcrossTheEndOfASectionTurnsNoPagesInFront) {
+  TDocBuilder(Doc).Par(u"a").SectionBreak(sbNextPage, u"b").Par(u"cd").Par(u"e");
+  Doc.Sections[1]->PageSetup.Landscape = 1;
+  Open();
+  Doc.Select({{1, 0}, {2, 1}});
+  ExecuteCommand(cmDelete);
+  ASSERT_EQ(Doc.Sections.size(), 1u);
+  EXPECT_EQ(Doc.Sections[0]->PageSetup.Landscape, 0);
+  EXPECT_EQ(Text(0) + Text(1) + Text(2), u"ade");
+  Doc.Undo();
+  EXPECT_EQ(Doc.Sections.size(), 2u);
+}
+
 TEST_F(CommandTest, ATableIsCopiedCutAndPasted) {
   TDocBuilder(Doc).Par(u"avant").Row({u"a", u"b"}).Row({u"c", u"d"}).Par(u"après");
   Open();
