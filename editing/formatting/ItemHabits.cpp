@@ -44,6 +44,8 @@ bool CountThroughText(const TAutoList& list, int level) {
 
 }  // namespace
 
+TFragment GetArea(TDocEditing& doc) { return doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange(); }
+
 int TItemHabits::OutlineOf(const TPar& heading) {
   return heading.Format[ppOutlineLevel] < BodyText ? heading.Format[ppOutlineLevel] : 0;
 }
@@ -298,11 +300,8 @@ bool TItemHabits::LostItsHeading(const TAutoList& list) const {
   int first = first_;
   while (first <= last_ && (isNew_[Index(first)] || doc_.Pars[first]->GetList() != &list)) first++;
   if (first > last_) return false;
-  const auto lookAt = [&](int item) {
-    return LookOf(*doc_.Pars[item]->GetList(), LevelOf(*doc_.Pars[item]), Strand(item));
-  };
   return std::ranges::any_of(std::views::iota(std::max(first_, At(first).Heading), first), [&](int item) {
-    return !isNew_[Index(item)] && doc_.Pars[item]->GetList() && lookAt(item) == lookAt(first);
+    return !isNew_[Index(item)] && doc_.Pars[item]->GetList() && LookAt(item) == LookAt(first);
   });
 }
 
@@ -442,12 +441,11 @@ bool TItemHabits::RunsThroughText(const TRow& row, int par) const {
 
 bool TItemHabits::IsPartedByStep(int par, int other) const {
   if (belowSteps_.empty() || Strand(par) != snWords) return false;
-  const auto lookAt = [&](int item) { return LookOf(*doc_.Pars[item]->GetList(), LevelOf(*doc_.Pars[item]), snWords); };
-  const std::u16string look = lookAt(par);
+  const std::u16string look = LookAt(par);
   const auto [above, below] = std::minmax(par, other);
   return std::ranges::any_of(std::views::iota(above + 1, below), [&](int item) {
     if (Strand(item) != snWords) return false;
-    const std::pair steps(look, lookAt(item));
+    const std::pair steps(look, LookAt(item));
     return belowSteps_.contains(steps) && !pastSteps_.contains(steps);
   });
 }

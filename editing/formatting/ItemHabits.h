@@ -13,6 +13,10 @@
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/PastedLists.h"
 
+constexpr int32_t HalfStep = 180;  // less than that, items begin at the same edge
+
+TFragment GetArea(TDocEditing& doc);  // the main text, or the one that is edited beside it
+
 // The items that came to a place, or to several.
 struct TComers {
   struct TOrigin {
@@ -81,6 +85,9 @@ class TItemHabits {
   size_t Index(int par) const { return static_cast<size_t>(par - first_); }
   const TSpot& At(int par) const { return spots_[Index(par)]; }
   TStrand Strand(int par) const { return kinds_[Index(par)].Strand; }
+  std::u16string LookAt(int item) const {
+    return LookOf(*doc_.Pars[item]->GetList(), LevelOf(*doc_.Pars[item]), Strand(item));
+  }
   int PartedBy(int par, int other) const;
   bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= BodyText; }
   bool RunsPast(const TRow& row, int parting) const;

@@ -32,8 +32,6 @@ bool StandsOut(TPar& line, TPar& item) {
          (style && style->Id != siNormal && style != item.GetStyle());
 }
 
-constexpr int32_t HalfStep = 180;
-
 class TReader : public TItemHabits {
  public:
   using TItemHabits::TItemHabits;
@@ -170,10 +168,7 @@ bool TReader::BeganAnew(const TRow& row, int par) const {
 bool TReader::BeganBelowWords(const TRow& row, int par) const {
   const TAutoList* own = CameWith(par);
   if (!kinds_[Index(par)].IsExercise || row.Came == own || !CameWhole(par)) return false;
-  const auto lookAt = [&](int item) {
-    const bool isExercise = kinds_[Index(item)].IsExercise;
-    return isExercise ? LookOf(*doc_.Pars[item]->GetList(), LevelOf(*doc_.Pars[item]), snWords) : std::u16string();
-  };
+  const auto lookAt = [&](int item) { return kinds_[Index(item)].IsExercise ? LookAt(item) : std::u16string(); };
   const std::u16string look = lookAt(par);
   int outer = par - 1;
   while (outer >= first_ && (!kinds_[Index(outer)].IsExercise || CameWith(outer) == own)) outer--;
@@ -649,8 +644,6 @@ void TReader::Read(int par) {
   rows.insert(place, row);
 }
 
-TFragment GetArea(TDocEditing& doc) { return doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange(); }
-
 // What joins a list takes the indents there; what comes from such a one stands where it stood on the line.
 void CountAsRead(TDocEditing& doc, const TComers& comers) {
   const TFragment story = GetArea(doc);
@@ -681,88 +674,6 @@ void CountAsRead(TDocEditing& doc, const TComers& comers) {
 // Until the action ends, the place of the text is counted from the end: what comes in front of it doesn't change that.
 static TPastedLists CountedFromEnd(TDocEditing& doc, const TPastedLists& came) {
   return {came.Lists, GetArea(doc).End.Par - came.First, came.Count, came.Kept, came.ReplacedAll};
-}
-
-static bool IsPartOfStep(const TAutoList& list, int level) { return level > 0 && list.IsNumberedLevel(level - 1); }
-
-// A step doesn't become a bullet, nor the other way round; the parts of steps may be either.
-static bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, int ownLevel) {
-  return level >= 0 && level < (list.SingleLevel ? 1 : TAutoList::LevelCount) && ShowsNumbers(list, level) &&
-         (list.IsBulletLevel(level) == own.IsBulletLevel(ownLevel) ||
-          (IsPartOfStep(list, level) && IsPartOfStep(own, ownLevel)));
-}
-
-void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInList& item) {
-  const int end = came.First + came.Count;
-  int first = came.First;
-  while (first < end && KindOf(*doc.Pars[first]) == mkText) first++;
-  if (!item.List || first == end || StyleHasList(*doc.Pars[first])) return;
-  const TAutoList* own = doc.Pars[first]->GetList();
-  if (std::ranges::find(came.Lists, own) == came.Lists.end()) return;
-  const int level = LevelOf(*doc.Pars[first]), deeper = item.Level - level;
-  const TFragment story = GetArea(doc);
-  if (!MayStandFor(*item.List, item.Level, *own, level) ||
-      (!LookAlike(*own, level, *item.List, item.Level) &&
-       doc.CollectListParagraphs(*item.List, story.Start.Par, story.End.Par).empty()))
-    return;
-  const TLevelIndents indents = AgreedIndents(doc, *item.List, story);
-  for (int par = first; par < end; par++) {
-    const int old = LevelOf(*doc.Pars[par]);
-    if (doc.Pars[par]->GetList() == own && !IsHeading(*doc.Pars[par]) &&
-        MayStandFor(*item.List, old + deeper, *own, old))
-      PutIntoList(doc, par, *item.List, old + deeper, indents);
-  }
-}
-
-// And none that looks like such an item.
-static bool HasOtherParts(TDocEditing& doc, const TPlaceInList& step, const TAutoList& other, int otherLevel) {
-  const auto& [list, level] = step;
-  const TFragment story = GetArea(doc);
-  return std::ranges::any_of(doc.CollectListParagraphs(*list, story.Start.Par, story.End.Par),
-                             [&](int par) { return LevelOf(*doc.Pars[par]) > level; }) &&
-         !LookAlike(other, otherLevel, *list, level + 1);
-}
-
-// Between two steps. "a)" behind "1." may be a part of that, as is what stands further in, and "Exercice 3" counts for
-// itself, unless both have parts of another kind.
-static int FindLevelOfStep(TDocEditing& doc, const TPar& above, const TPar& item, const TPar& below) {
-  if (KindOf(below) != mkItem || below.GetList() != above.GetList()) return -1;
-  const auto [low, high] = std::minmax({LevelOf(above), LevelOf(below)});
-  const int own = LevelOf(item), level = std::clamp(own, low, high);
-  TAutoList &list = *item.GetList(), &there = *above.GetList();
-  if (list.Level(own).NumberStyle != there.Level(level).NumberStyle) return -1;
-  if (TItemHabits::EdgeOf(item) > TItemHabits::EdgeOf(above) + HalfStep) return -1;
-  const bool isAlike =
-      HasWords(list.Level(own)) == HasWords(there.Level(level)) ||
-      (HasOtherParts(doc, {&list, own}, there, level) && HasOtherParts(doc, {&there, level}, list, own));
-  return isAlike ? level : -1;
-}
-
-// Behind a step or one of its parts, if its list has parts there and no item of the kind that comes.
-static int FindLevelOfPart(const TDocEditing& doc, const TFragment& story, const TPar& above, const TPar& item) {
-  const int own = LevelOf(item), level = std::min(own, LevelOf(above) + 1);
-  const TAutoList& list = *above.GetList();
-  if (!IsPartOfStep(*item.GetList(), own) || !IsPartOfStep(list, level)) return -1;
-  bool isUsed = false;
-  for (const int par : doc.CollectListParagraphs(list, story.Start.Par, story.End.Par)) {
-    const int other = LevelOf(*doc.Pars[par]);
-    if (LookAlike(*item.GetList(), own, list, other)) return -1;
-    isUsed |= other == level;
-  }
-  return isUsed ? level : -1;
-}
-
-TPlaceInList FindPlaceBetweenItems(TDocEditing& doc, const TPastedLists& came) {
-  const TFragment story = GetArea(doc);
-  const int first = came.First, next = first + came.Count, end = doc.GetAreaEnd(first);
-  if (came.Count == 0 || first <= story.Start.Par || next > end + 1) return {};
-  const TPar &above = *doc.Pars[first - 1], &item = *doc.Pars[first];
-  TAutoList* const list = above.GetList();
-  if (KindOf(above) != mkItem || KindOf(item) != mkItem || item.GetList() == list) return {};
-  int level = FindLevelOfPart(doc, story, above, item);
-  if (level < 0 && next <= end) level = FindLevelOfStep(doc, above, item, *doc.Pars[next]);
-  return level < 0 || LookAlike(*item.GetList(), LevelOf(item), *list, level) ? TPlaceInList()
-                                                                              : TPlaceInList{list, level};
 }
 
 void AddPastedLists(TDocEditing& doc, const TPastedLists& came) {

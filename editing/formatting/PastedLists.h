@@ -27,12 +27,6 @@ struct TPlaceInList {
   int Level = 0;
 };
 
-// Who replaces some steps of a list means steps of this list, whatever their numbers looked like.
-void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInList& item);
-// So do steps that come between two that touch them, and parts of steps behind others, if these look different. Empty
-// when they don't.
-TPlaceInList FindPlaceBetweenItems(TDocEditing& doc, const TPastedLists& came);
-
 // Those that come in an action join the lists of their place when it ends: MergePastedLists.
 void AddPastedLists(TDocEditing& doc, const TPastedLists& came);
 void MergePastedLists(TDocEditing& doc);

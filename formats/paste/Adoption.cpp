@@ -5,6 +5,7 @@
 #include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
 #include "editing/formatting/ListItems.h"
+#include "editing/formatting/NeighbourItems.h"
 #include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "formats/CopiedPieces.h"

@@ -1,0 +1,94 @@
+#include "editing/formatting/NeighbourItems.h"
+
+#include <algorithm>
+
+#include "document/model/ParKinds.h"
+#include "editing/formatting/ItemHabits.h"
+#include "editing/formatting/ListItems.h"
+#include "editing/formatting/NearLists.h"
+
+namespace {
+
+bool IsPartOfStep(const TAutoList& list, int level) { return level > 0 && list.IsNumberedLevel(level - 1); }
+
+// A step doesn't become a bullet, nor the other way round; the parts of steps may be either.
+bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, int ownLevel) {
+  return level >= 0 && level < (list.SingleLevel ? 1 : TAutoList::LevelCount) && ShowsNumbers(list, level) &&
+         (list.IsBulletLevel(level) == own.IsBulletLevel(ownLevel) ||
+          (IsPartOfStep(list, level) && IsPartOfStep(own, ownLevel)));
+}
+
+// And none that looks like such an item.
+bool HasOtherParts(TDocEditing& doc, const TPlaceInList& step, const TAutoList& other, int otherLevel) {
+  const auto& [list, level] = step;
+  const TFragment story = GetArea(doc);
+  return std::ranges::any_of(doc.CollectListParagraphs(*list, story.Start.Par, story.End.Par),
+                             [&](int par) { return LevelOf(*doc.Pars[par]) > level; }) &&
+         !LookAlike(other, otherLevel, *list, level + 1);
+}
+
+// Between two steps. "a)" behind "1." may be a part of that, as is what stands further in, and "Exercice 3" counts for
+// itself, unless both have parts of another kind.
+int FindLevelOfStep(TDocEditing& doc, const TPar& above, const TPar& item, const TPar& below) {
+  if (KindOf(below) != mkItem || below.GetList() != above.GetList()) return -1;
+  const auto [low, high] = std::minmax({LevelOf(above), LevelOf(below)});
+  const int own = LevelOf(item), level = std::clamp(own, low, high);
+  TAutoList &list = *item.GetList(), &there = *above.GetList();
+  if (list.Level(own).NumberStyle != there.Level(level).NumberStyle) return -1;
+  if (TItemHabits::EdgeOf(item) > TItemHabits::EdgeOf(above) + HalfStep) return -1;
+  const bool isAlike =
+      HasWords(list.Level(own)) == HasWords(there.Level(level)) ||
+      (HasOtherParts(doc, {&list, own}, there, level) && HasOtherParts(doc, {&there, level}, list, own));
+  return isAlike ? level : -1;
+}
+
+// Behind a step or one of its parts, if its list has parts there and no item of the kind that comes.
+int FindLevelOfPart(const TDocEditing& doc, const TFragment& story, const TPar& above, const TPar& item) {
+  const int own = LevelOf(item), level = std::min(own, LevelOf(above) + 1);
+  const TAutoList& list = *above.GetList();
+  if (!IsPartOfStep(*item.GetList(), own) || !IsPartOfStep(list, level)) return -1;
+  bool isUsed = false;
+  for (const int par : doc.CollectListParagraphs(list, story.Start.Par, story.End.Par)) {
+    const int other = LevelOf(*doc.Pars[par]);
+    if (LookAlike(*item.GetList(), own, list, other)) return -1;
+    isUsed |= other == level;
+  }
+  return isUsed ? level : -1;
+}
+
+}  // namespace
+
+void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInList& item) {
+  const int end = came.First + came.Count;
+  int first = came.First;
+  while (first < end && KindOf(*doc.Pars[first]) == mkText) first++;
+  if (!item.List || first == end || StyleHasList(*doc.Pars[first])) return;
+  const TAutoList* own = doc.Pars[first]->GetList();
+  if (std::ranges::find(came.Lists, own) == came.Lists.end()) return;
+  const int level = LevelOf(*doc.Pars[first]), deeper = item.Level - level;
+  const TFragment story = GetArea(doc);
+  if (!MayStandFor(*item.List, item.Level, *own, level) ||
+      (!LookAlike(*own, level, *item.List, item.Level) &&
+       doc.CollectListParagraphs(*item.List, story.Start.Par, story.End.Par).empty()))
+    return;
+  const TLevelIndents indents = AgreedIndents(doc, *item.List, story);
+  for (int par = first; par < end; par++) {
+    const int old = LevelOf(*doc.Pars[par]);
+    if (doc.Pars[par]->GetList() == own && !IsHeading(*doc.Pars[par]) &&
+        MayStandFor(*item.List, old + deeper, *own, old))
+      PutIntoList(doc, par, *item.List, old + deeper, indents);
+  }
+}
+
+TPlaceInList FindPlaceBetweenItems(TDocEditing& doc, const TPastedLists& came) {
+  const TFragment story = GetArea(doc);
+  const int first = came.First, next = first + came.Count, end = doc.GetAreaEnd(first);
+  if (came.Count == 0 || first <= story.Start.Par || next > end + 1) return {};
+  const TPar &above = *doc.Pars[first - 1], &item = *doc.Pars[first];
+  TAutoList* const list = above.GetList();
+  if (KindOf(above) != mkItem || KindOf(item) != mkItem || item.GetList() == list) return {};
+  int level = FindLevelOfPart(doc, story, above, item);
+  if (level < 0 && next <= end) level = FindLevelOfStep(doc, above, item, *doc.Pars[next]);
+  return level < 0 || LookAlike(*item.GetList(), LevelOf(item), *list, level) ? TPlaceInList()
+                                                                              : TPlaceInList{list, level};
+}
