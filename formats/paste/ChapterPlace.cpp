@@ -14,9 +14,19 @@
 
 bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
   TShownHeaders shown = GetShownHeaders(doc);
+  const int32_t level = GetHighestLevel(doc, chapter.FirstPar, chapter.LastPar);
+  // A chapter on the same pages shows another one. Several may show this one, such as those of one author.
+  const auto changes = [&](THeaderSlot slot) {
+    const THeaderLook look = GetHeaderLook(doc, shown[&chapter][slot]);
+    return level < BodyText && std::ranges::any_of(doc.Sections, [&](const auto& section) {
+             const THeaderLook other = GetHeaderLook(doc, shown[section.get()][slot]);
+             return other != look && !other.IsEmpty() && !HaveOtherMeasures(section->PageSetup, chapter.PageSetup) &&
+                    GetHighestLevel(doc, section->FirstPar, section->LastPar) == level;
+           });
+  };
   return std::ranges::any_of(std::array{hsHeader, hsFooter}, [&](THeaderSlot slot) {
     const TField* header = shown[&chapter][slot];
-    return header && (!IsCommonHeader(doc, header, slot, shown) || NamesChapter(doc, header, chapter));
+    return header && (!IsCommonHeader(doc, header, slot, shown) || NamesChapter(doc, header, chapter) || changes(slot));
   });
 }
 

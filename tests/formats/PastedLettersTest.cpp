@@ -137,13 +137,18 @@ TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
 }
 
 // Many programs store a copy of the common header for each section.
-TEST(Letters, ThatComeHaveTheirOwnHeaderOnlyWhereEachShowsAnother) {
-  for (const auto& [a, c, shown] : {std::tuple{"Livre", "Livre", u"Livre"}, {"De A", "De C", u"De B"}}) {
+TEST(Letters, ThatComeHaveTheirOwnHeaderOnlyWhereTheyShowOthers) {
+  const std::pair<std::vector<std::string>, const char16_t*> cases[] = {
+      {{"Livre", "Livre"}, u"Livre"}, {{"De A", "De C"}, u"De B"}, {{"De A", "De C", "De A"}, u"De B"}};
+  for (const auto& [headers, shown] : cases) {
+    std::string text = R"({\rtf1)";
+    for (const std::string& header : headers) {
+      if (&header != headers.data()) text += R"(\sect)";
+      text += R"(\sectd{\header )" + header + R"(\par}\pard\outlinelevel0 A\par\pard a)";
+    }
     TDoc doc;
-    const std::string letters[] = {a, c};
-    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd{\header )" + letters[0] + R"(\par}\outlinelevel0 A\par\pard a\sect)" +
-                              R"(\sectd{\header )" + letters[1] + R"(\par}\outlinelevel0 C\par\pard c\par})"));
-    doc.SetCaretAt(3, 1);
+    ASSERT_TRUE(doc.LoadBytes(text + R"(\par})"));
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 1);
     ASSERT_TRUE(
         Paste(doc, TPasteData::FromRtf(R"({\rtf1\sectd{\header De B\par}\pard\outlinelevel0 B\par\pard b\par})")));
     const int last = doc.GetStoryEnd(stMainText);
