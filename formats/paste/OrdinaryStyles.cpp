@@ -70,16 +70,12 @@ bool StandsOut(const TDoc& content, int style) {
   return own != ordinary;
 }
 
-void TakeStyleOfText(const TDocFiles& doc, TDoc& content, std::optional<bool> choseNormal) {
+std::u16string TakeStyleOfText(const TDocFiles& doc, TDoc& content, bool staysNormal) {
   const int here = doc.Styles.FindStyle(TextStyle), there = content.Styles.FindStyle(TextStyle);
-  if (here < 0 && there >= 0 && !StandsOut(content, there)) {
-    TStyleChange change(content.Styles);
-    change.Styles.DeleteStyle(there);
-    content.ModifyStyles(std::move(change));
-  } else if (here >= 0 && !HasBodyText(content) && FindTextStyle(doc) == here &&
-             !choseNormal.value_or(CountLetters(doc, FindNormal(doc)) > 0)) {
+  if (here < 0 && there >= 0 && !StandsOut(content, there)) return content.Styles[there]->StoredName;
+  if (here >= 0 && !HasBodyText(content) && FindTextStyle(doc) == here && !staysNormal)
     CallBodyText(content, *doc.Styles[here]);
-  }
+  return {};
 }
 
 // Items that stood close to each other would get the spaces of the text here.
@@ -110,13 +106,10 @@ bool IsOfOrdinaryText(const TStyle& style) {
 
 bool HasBodyText(const TDocFiles& doc) { return CountLetters(doc, doc.Styles.FindStyle(TextStyle)) > 0; }
 
-void TakeOrdinaryStyles(TDocFiles& doc, TDoc& content, std::optional<bool> choseNormal, bool isCollected) {
-  if (ReplacesAll(doc) || doc.StateFlags[sfClipNotesDoc]) return;
-  if (isCollected) {
-    choseNormal.reset();
-  } else if (!choseNormal && content.Styles.FindStyle(TextStyle) < 0) {
-    choseNormal = false;
-  }
+std::u16string TakeOrdinaryStyles(TDocFiles& doc, TDoc& content, std::optional<bool> choseNormal, bool isCollected) {
+  if (ReplacesAll(doc) || doc.StateFlags[sfClipNotesDoc]) return {};
+  const bool isKnown = !isCollected && (choseNormal || content.Styles.FindStyle(TextStyle) < 0);
+  const bool staysNormal = isKnown ? choseNormal.value_or(false) : CountLetters(doc, FindNormal(doc)) > 0;
   KeepItemsClose(doc, content);
-  TakeStyleOfText(doc, content, choseNormal);
+  return TakeStyleOfText(doc, content, staysNormal);
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "formats/Document.h"
 
@@ -11,4 +12,5 @@ bool HasBodyText(const TDocFiles& doc);
 
 // choseNormal: text in Normal stood beside some in Body Text where it comes from, and stays what it is. Where nobody
 // knows, it does so if the document has both. isCollected: in the clip notes, which hold texts of many documents.
-void TakeOrdinaryStyles(TDocFiles& doc, TDoc& content, std::optional<bool> choseNormal, bool isCollected);
+// Answers the style whose text is to become Normal, if there is one: see FollowStyles.
+std::u16string TakeOrdinaryStyles(TDocFiles& doc, TDoc& content, std::optional<bool> choseNormal, bool isCollected);

@@ -291,8 +291,10 @@ TPastedText TPastedContent::Read(TDocFiles& doc, const TPasteData& data, bool ta
       SayLetters(content->Styles, FindLettersByHand(*content, isOrdinary));
     LeaveNote(doc, *content, place.InNote);
     const auto choseNormal = FindOrigin(data) == poHere ? std::optional(!label.IsNormal) : std::nullopt;
-    if (isText && data.Source != TPasteData::Html) TakeOrdinaryStyles(doc, *content, choseNormal, Data.IsCollected);
-    FollowStyles(doc, *content, data.OneOfSeveral, isText ? nullptr : doc.Pars[par]);
+    std::u16string ordinary;
+    if (isText && data.Source != TPasteData::Html)
+      ordinary = TakeOrdinaryStyles(doc, *content, choseNormal, Data.IsCollected);
+    FollowStyles(doc, *content, data.OneOfSeveral, isText ? nullptr : doc.Pars[par], ordinary);
     if (!ReplacesAll(doc)) FollowNotes(doc, *content);
   }
   if (!content->Hyphenation.Automatic) {

@@ -301,17 +301,27 @@ void StayOnPage(TDoc& content) {
   }
 }
 
-void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place) {
+void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place, const std::u16string& ordinary) {
   const std::vector<TParFormat> lines = GetLinesForPlace(doc, content, place);
   std::vector<TParFormat> before;
   for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) before.push_back(content.Pars[par]->Format);
   const TChosenStyles isOpen = FindOpenStyles(doc, oneOfSeveral);
   TStyleList seen = doc.Styles;
   SayLetters(seen, FindLettersByHand(doc));
+  if (!ordinary.empty()) {  // it looks as Normal first: what was formatted by hand stays apart from what it said
+    TStyle& style = *seen.NewStyle();
+    style.StoredName = ordinary;
+    style.BasedOn = seen.IndexOfId(siNormal);
+  }
   const TChosenStyles isKnown = [&](const TStyle& style) { return !isOpen(style); };
   const TLetters letters = FindNewStyles(content.Styles, seen, isKnown);
   MatchStyles(content, seen, isKnown);
   TakeLetters(content, letters);
+  if (!ordinary.empty()) {
+    TStyleChange change(content.Styles);
+    change.Styles.DeleteStyle(change.Styles.FindStyle(ordinary));
+    content.ModifyStyles(std::move(change));
+  }
   for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
     OverrideParProps(content.Pars[par]->Format, lines[static_cast<size_t>(par)]);
   }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "formats/Document.h"
 
@@ -26,9 +27,9 @@ void SayLetters(TStyleList& styles, const TCharFormat& letters);
 // The text of a note is ordinary text elsewhere, and in the notes of a document that has no style for them.
 void LeaveNote(const TDocFiles& doc, TDoc& content, bool inNote);
 
-// What comes in looks as text of its styles is seen in the document, but for what was formatted by hand. place: the
-// paragraph there, if that is a cell, a note or a header.
-void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place);
+// What comes in looks as text of its styles is seen in the document, but for what was formatted by hand. ordinary: a
+// style whose text becomes Normal. place: the paragraph there, if that is a cell, a note or a header.
+void FollowStyles(TDocFiles& doc, TDoc& content, bool oneOfSeveral, const TPar* place, const std::u16string& ordinary);
 
 // The first text of an empty document says how its styles look and count, with the levels that it doesn't use itself.
 // It says so of ordinary text, too, unless all of its own was formatted by hand: for all that comes in behind it.

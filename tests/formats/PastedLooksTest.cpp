@@ -320,16 +320,16 @@ TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
 }
 
 TEST(Paste, OrdinaryTextTakesTheStyleOfThatHereWhicheverNameItHadWhereItComesFrom) {
-  // Spaces below say which style a paragraph has; "d" stands in a cell, and "e" as it wants to.
+  // Spaces below say which style a paragraph has; "d" stands in a cell, and "e" as somebody chose.
   const std::string normal =
       R"({\rtf1{\stylesheet{\sa10 Normal;}{\s1\sbasedon0\li300\sa10 Quote;}}\sa10 a\par\s1\li300 b\par
 \pard\sa10 c\par\trowd\cellx3000\pard\intbl\sa10 d\cell\row\pard\sa77 e\par})";
   const std::string body =
       R"({\rtf1{\stylesheet{\sa20 Normal;}{\s1\sbasedon2\li300\sa30 Quote;}{\s2\sbasedon0\sa30 Body Text;}}
-\s2\sa30 a\par\s1\li300 b\par\pard\s2\sa30 c\par\trowd\cellx3000\pard\intbl\sa20 d\cell\row\pard\s2\sa77 e\par})";
+\s2\sa30 a\par\s1\li300 b\par\pard\s2\sa30 c\par\trowd\cellx3000\pard\intbl\sa20 d\cell\row\pard\s2\sa20 e\par})";
   for (const auto& [from, to, spaces] : {std::tuple{normal, body, std::array{30, 30, 30, 20, 0, 77}},
-                                         {body, normal, {10, 10, 10, 10, 0, 77}},
-                                         {body, body, {30, 30, 30, 20, 0, 77}}}) {
+                                         {body, normal, {10, 10, 10, 10, 0, 20}},
+                                         {body, body, {30, 30, 30, 20, 0, 20}}}) {
     TDoc source, target;
     ASSERT_TRUE(source.LoadBytes(from) && target.LoadBytes(to));
     source.SelectStory();
