@@ -71,6 +71,7 @@ class TReader : public TItemHabits {
   TPlaceInList FindUnusedList(int par);
   void SetStart(const TPlaceInList& place, int32_t number);
   bool IsNextTo(int par, const TAutoList& left);
+  bool CameWithTable(int par) const;
   bool EndsBefore(int par, int below);
   bool IsRightAbove(int par, const TAutoList& list) const;
   bool GoesOnBelow(int par, TAutoList& left) const;
@@ -525,11 +526,17 @@ bool TReader::IsNextTo(int par, const TAutoList& left) {
   const bool isAbove = above >= first_ && doc_.Pars[above]->GetList() == &left;
   const bool isBelow = below <= last_ && doc_.Pars[below]->GetList() == &left;
   if (Strand(par) != snNumbers || HeadingCame(par)) return isAbove || isBelow;
-  // Behind mere text it goes on; with one that it touches it would do so already.
+  // Behind mere text it goes on, and from table to table as it did; with one that it touches it would do so already.
   const bool goesOn =
-      isAbove && PartedBy(above, par) == paText &&
+      isAbove && (PartedBy(above, par) == paText || CameWithTable(par)) &&
       std::ranges::none_of(std::views::iota(above + 1, par), [&](int other) { return Strand(other) == snNumbers; });
   return goesOn || (isBelow && !EndsBefore(par, below));
+}
+
+bool TReader::CameWithTable(int par) const {
+  if (!doc_.IsInTable(par)) return false;
+  const TTable& table = doc_.GetTable(par);
+  return isNew_[Index(table.First)] && isNew_[Index(table.Last)];
 }
 
 // Whether something ends the row of a step above another one, such as the next step of which it is a part.

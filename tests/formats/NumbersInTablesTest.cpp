@@ -151,3 +151,17 @@ TEST(NumbersInTables, GoOnBelowAnItemThatMovesWithItsTable) {
   CopySelectionTo(doc, {0, 0}, true);
   EXPECT_EQ(Shown(doc), "1b&v|/2a&v|/");
 }
+
+TEST(NumbersInTables, RunOnFromTableToTableWhereTheseChangePlaces) {
+  const auto table = [](const std::string& name) {
+    return R"(\trowd\cellx900\pard\intbl N\cell\row\pard\intbl\ls1 )" + name + R"(\cell\row\pard x\par)";
+  };
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
+                    R"({\*\listoverridetable{\listoverride\listid1\ls1}})" +
+                    table("a") + table("b") + R"(\pard end\par})"));
+  doc.Select({{0, 0}, {4, 0}});
+  CopySelectionTo(doc, {10, 0}, true);
+  EXPECT_EQ(Shown(doc), "x&N|/1b|/x&N|/2a|/");
+}
