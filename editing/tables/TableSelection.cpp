@@ -7,6 +7,7 @@
 #include <set>
 
 #include "document/model/StateFlags.h"
+#include "editing/tables/TableTitles.h"
 
 namespace {
 
@@ -210,9 +211,11 @@ std::vector<TCellRef> GetCellsOfWholeColumns(TDocEditing& doc) {
     for (const int c : GetColumnCells(doc, par, left, right)) all.insert(c);
   }
   const std::vector<int> selected = GetSelectedCells(doc);
+  const size_t titles = FindRowsBetweenTitles(doc, table).First;
   const auto isMissing = [&](int c) {
     const TTable::TCell& cell = CellOf(table, c);
     if (cell.Continuation || std::ranges::binary_search(selected, c)) return false;
+    if (static_cast<size_t>(cell.Row) < titles && IsEmptyCell(doc, cell)) return false;  // beside a title
     const TTableRow& row = *RecordOf(table, cell);
     return std::ranges::none_of(columns, [&](const auto& edges) {
       return GoesAcross({row.CellLeft(cell.Index), row.CellRight(cell.Index)}, edges);

@@ -7,6 +7,7 @@
 #include "document/model/CellPadding.h"
 #include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/tables/TableTitles.h"
 #include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/CellEdges.h"
 #include "formats/paste/CopiedCells.h"
@@ -94,29 +95,6 @@ void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first
   copied = std::move(all);
 }
 
-struct TRowsBetweenTitles {
-  size_t First, Behind;
-};
-
-// Titles have fewer cells than other rows; above headings in which the caret is, also a single text beside empty cells.
-TRowsBetweenTitles FindRowsBetweenTitles(TDocFiles& doc, const TTable& table, size_t caret) {
-  const auto countCells = [](const TTable::TRow& row) { return row.Row->CellCount(); };
-  const int columns = countCells(*std::ranges::max_element(table.Rows, {}, countCells));
-  const auto isTitle = [&](const TTable::TRow& row) { return countCells(row) < columns; };
-  const auto countTexts = [&](size_t row) {
-    const auto cells = table.Cells | std::views::drop(table.Rows[row].FirstCell) | std::views::take(columns);
-    return std::ranges::count_if(cells,
-                                 [&](const TTable::TCell& cell) { return !GetTextOfCell(doc, cell.First).empty(); });
-  };
-  TRowsBetweenTitles rows{0, table.Rows.size()};
-  while (isTitle(table.Rows[rows.First])) rows.First++;
-  while (isTitle(table.Rows[rows.Behind - 1])) rows.Behind--;
-  size_t titles = rows.First;
-  while (titles < caret && countTexts(titles) == 1) titles++;
-  if (titles == caret && countTexts(caret) > 1) rows.First = caret;
-  return rows;
-}
-
 // The row where columns stood that were cut from this table.
 std::optional<size_t> FindFormerRow(const TTable& table, const TPasteData& data) {
   if (!data.IsMoved) return std::nullopt;
@@ -130,16 +108,18 @@ std::optional<size_t> FindFormerRow(const TTable& table, const TPasteData& data)
 // beside the ones there. Of those that stood over or under other columns, too, the rest is left out.
 size_t LayBetweenTitles(TDocFiles& doc, const TPastedContent& content, const TTable& table, size_t caret,
                         std::vector<TCopiedRow>& copied) {
-  const TRowsBetweenTitles there = FindRowsBetweenTitles(doc, table, caret);
+  const TRowsBetweenTitles there = FindRowsBetweenTitles(doc, table);
   const size_t sums = table.Rows.size() - there.Behind;
   const TCopyLabel label = ReadCopyLabel(content.Data.Data);
   const std::optional<size_t> former = FindFormerRow(table, content.Data);
   const auto isOwn = [](const TCopiedRow& row) { return row.Across < 0; };
+  const auto isEmpty = [](const TCopiedRow& row) { return std::ranges::all_of(row.Texts, &std::u16string::empty); };
   const auto across = static_cast<size_t>(std::ranges::find_if(copied, isOwn) - copied.begin());
   size_t titles = std::min(std::max(across, static_cast<size_t>(label.OpeningRows.value_or(0))), copied.size() - 1);
   const bool haveTitles = titles > 0;
   if (!former) {
-    for (; titles > there.First && !isOwn(copied.front()); titles--) copied.erase(copied.begin());
+    for (; titles > there.First && (!isOwn(copied.front()) || isEmpty(copied.front())); titles--)
+      copied.erase(copied.begin());
     titles = std::min(titles, there.First);
   }
   auto closing = static_cast<size_t>(label.ClosingRows.value_or(0));

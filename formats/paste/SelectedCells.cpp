@@ -7,6 +7,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/tables/TableTitles.h"
 #include "formats/DocFiles.h"
 
 namespace {
@@ -42,20 +43,19 @@ TCompoundFragment GetRowRuns(TDocFiles& doc) {
   return runs;
 }
 
-// All cells of columns between the titles above and below, which are rows of fewer cells: they come as columns, too,
-// and leave theirs to the titles.
+// All cells of columns between the titles above and below: they come as columns, too, and leave theirs to the titles.
 bool AreColumnsBetweenTitles(TDocFiles& doc) {
   const std::vector<int> rows = GetSelectedRows(doc), selected = GetSelectedCells(doc);
   const auto columns = GetSelectedColumns(doc);
   if (columns.size() != 1 || rows.size() == 1) return false;
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
-  const int whole = std::ranges::max(rows | std::views::transform([&](int row) { return CountCells(table, row); }));
+  const TRowsBetweenTitles whole = FindRowsBetweenTitles(doc, table);
   std::vector<int> between;
   for (const int c : GetColumnCells(doc, GetFirstSelectedPar(doc), columns[0].first, columns[0].second)) {
     const int row = table.Cells[static_cast<size_t>(c)].Row;
     if (row >= rows.front() && row <= rows.back())
       between.push_back(c);
-    else if (CountCells(table, row) >= whole)
+    else if (row >= static_cast<int>(whole.First) && row < static_cast<int>(whole.Behind))
       return false;
   }
   return between == selected;

@@ -139,6 +139,9 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       // A longer one begins with the headings, too, and its last rows are new.
       {Plain, "c1", "T:3/a|b|c/d|e|f", "12", "T:4/a|b|q|c/d|e|t|f/||w|"},
       {Plain, "c1", "T||/a|b|c/d|e|f", "12", "T|||/a|b|q|c/d|e|t|f/||w|"},
+      {Plain, "c1", "T||/a|b|c/d|e|f", "22", "T|||/a|b|q|c/d|e|t|f/||w|"},
+      {"T||/p|q|r/s|t|u", "c1", "a|b|c/d|e|f", "01", "a|q|b|c/d|t|e|f"},
+      {"T||/p|q|r/s|t|u", "11 21", "U||/a|b|c/d|e|f", "21", "U|||/a|q|b|c/d|t|e|f"},
       // It ends above the sums there, beside which its own comes; and leaves titles that stood over others, too.
       {Plain, "c1", "a|b|c/T:2|y", "02", "a|b|q|c/||t|/||w|/T:2||y"},
       {Footed, "02 12 22 31", "a|b|c/T:2|y", "02", "a|b|r|c/||u|/||x|/T:2|z|y"},

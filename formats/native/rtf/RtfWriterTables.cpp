@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "editing/tables/TableTitles.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "formats/paste/RoomForText.h"
 
@@ -11,14 +12,6 @@ bool TRtfWriter::KeepsRows(const TFragment& range) {
   if (!doc_.IsInTable(par) || range.End >= doc_.GetRowRange(par).End) return true;
   const TFragment cell = doc_.GetCellRange(par);
   return range.Start == cell.Start && range.End >= cell.End;
-}
-
-// Titles, such as that of a sum, have fewer cells than other rows.
-static int32_t CountTitles(const TTable& table, auto rows) {
-  const auto countCells = [](const TTable::TRow& row) { return row.Row ? row.Row->CellCount() : 0; };
-  const int widest = std::ranges::max(table.Rows | std::views::transform(countCells));
-  const auto isTitle = [&](const TTable::TRow& row) { return countCells(row) < widest; };
-  return static_cast<int32_t>(std::ranges::distance(rows | std::views::take_while(isTitle)));
 }
 
 void TRtfWriter::DescribeColumns(const TFragment& range) {
@@ -40,11 +33,10 @@ void TRtfWriter::DescribeColumns(const TFragment& range) {
     out_.Word(rw_copiedbelow, static_cast<int32_t>(table.Rows[below].Row->Handle()));
   if (doc_.TableSelection != ccColumns || !record) return;
   out_.Word(rw_copiedrow, static_cast<int32_t>(record->Handle()));
-  const int above = table.CellAt(range.Start.Par).Row;
-  if (const int32_t opening = CountTitles(table, table.Rows | std::views::drop(above)))
-    out_.Word(rw_copiedopening, opening);
-  if (const int32_t closing = CountTitles(table, table.Rows | std::views::take(below) | std::views::reverse))
-    out_.Word(rw_copiedclosing, closing);
+  const auto above = static_cast<size_t>(table.CellAt(range.Start.Par).Row);
+  const TRowsBetweenTitles rows = FindRowsBetweenTitles(doc_, table);
+  if (above < rows.First) out_.Word(rw_copiedopening, static_cast<int32_t>(rows.First - above));
+  if (below > rows.Behind) out_.Word(rw_copiedclosing, static_cast<int32_t>(below - rows.Behind));
 }
 
 // A range that ends among the cells of a row.
