@@ -179,6 +179,7 @@ TTableDraft::TRow TTableDraft::MakeRowBeside(int like, int before) {
     if (const TCellRef origin = FindOrigin({like, c}); origin.Index >= 0) made.Text(c) = Text(origin).Blank();
   }
   const int last = RowCount() - 1;
+  if (before > last) made.HeaderRow = false;  // what comes below the headings is their content
   // Merged cells may have the frame in all their rows.
   const auto lineOf = [&](TCellRef at, TBorderSide side) {
     const std::vector<TTableCell>& cells = Row(at.Row).Cells;

@@ -33,14 +33,10 @@ std::map<int, std::vector<int>> ByRow(const std::vector<TCellRef>& cells) {
 
 // --- Rows
 
-// An empty row like another one. Inside a merge it belongs to that. The rows that are added below the header of a table
-// are its content.
+// An empty row like another one. Inside a merge it belongs to that.
 TRow MakeRowLike(TTableDraft& table, int source, int before) {
   TRow row = table.MakeRowBeside(source, before);
-  if (before == table.RowCount()) {
-    row.ClearMerges();
-    row.HeaderRow = false;
-  }
+  if (before == table.RowCount()) row.ClearMerges();
   const bool showsSomething =
       std::any_of(row.Cells.begin(), row.Cells.end(), [](const TTableCell& c) { return !c.VMerged; });
   for (int c = 0; c < row.CellCount(); c++) {

@@ -13,6 +13,7 @@
 #include "editing/tables/TableBands.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/tables/TableTitles.h"
 #include "editing/text/Deletion.h"
 #include "formats/paste/CellEdges.h"
 #include "formats/paste/CopiedCells.h"
@@ -84,6 +85,12 @@ bool FillsEmptyCells(TDocFiles& doc, const TPastedContent& content) {
   return !doc.IsRowEnd(doc.Caret.Par) && start.Index + copied.Columns <= columns &&
          (content.Data.Cells == ccTable || start.Row + copied.Rows <= std::ssize(table.Rows)) &&
          !FindRowInTheWay(doc, doc.Caret.Par, content);
+}
+
+// Below headings alone, nothing says how rows look here: they come as they were.
+bool StandsBelowHeadingAlone(TDocFiles& doc, int par) {
+  const TTable& table = doc.GetTable(par);
+  return par == table.Last && FindRowsBetweenTitles(doc, table).First + 1 == table.Rows.size();
 }
 
 bool HoldsText(TDocFiles& doc, const TTableRow* row) {
@@ -244,8 +251,8 @@ void TCellPaster::AddRowsAbove(int table, int row, int count, int like, bool joi
 }
 
 // Behind the empty rows from the caret's on, which are filled first, or above the caret's row, and like it; at its end,
-// below it. They begin at the caret's cell if there is room for the copied ones behind it, else with the row. Merged
-// cells there have another text, and stay whole.
+// below it, though not like a heading. They begin at the caret's cell if there is room for the copied ones behind it,
+// else with the row. Merged cells there have another text, and stay whole.
 void TCellPaster::AddRowsToFill(int inTheWay) {
   const TTable::TCell caret = doc_.GetTable(doc_.Caret.Par).CellAt(doc_.Caret.Par);
   const int table = doc_.GetTable(doc_.Caret.Par).First;
@@ -265,7 +272,8 @@ void TCellPaster::AddRowsToFill(int inTheWay) {
   };
   int row = caret.Row + doc_.IsRowEnd(doc_.Caret.Par);
   while (row < std::ssize(rows) && isAmong(row, &TTableCell::IsMergeContinuation)) row++;
-  const int like = row > caret.Row ? row - 1 : row;
+  const auto heading = static_cast<int>(FindRowsBetweenTitles(doc_, doc_.GetTable(table)).First);
+  const int like = row > caret.Row && (row - 1 > heading || row == std::ssize(rows)) ? row - 1 : row;
   AddRowsAbove(table, row, copied.Rows, like, !isAmong(like, &TTableCell::VMerged));
   PlaceCaret(doc_, {doc_.GetTable(table).Rows[static_cast<size_t>(row)].First + start, 0});
 }
@@ -298,6 +306,9 @@ void TCellPaster::PasteAtCell(TPasteMode mode) {
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   if (!content_.IsWholeTable()) {
     mode = pmCellContent;
+  } else if (mode == pmPaste && content_.Filling && content_.Text.Doc && StandsBelowHeadingAlone(doc_, par)) {
+    content_.Filling.reset();
+    mode = pmNewRows;
   } else if (mode == pmPaste && content_.Filling && doc_.IsRowEnd(par)) {
     inTheWay = doc_.GetTable(par).CellAt(par).Row;
     mode = pmCells;

@@ -182,6 +182,27 @@ TEST(Paste, NumbersOfASpreadsheetStandAtTheRightInAnEmptyForm) {
   }
 }
 
+// At the end of a heading they look like the rows below it, or as they came.
+TEST(Paste, RowsOfOtherProgramsAreNoHeadings) {
+  for (const std::string below : {R"(\trowd\cellx900\cellx1800\pard\intbl z\cell\qr 3\cell\row)", ""}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1{\colortbl;\red9\green9\blue9;}\trowd\trhdr\clcbpat1\cellx900\clcbpat1\cellx1800)"
+                      R"(\pard\intbl\qc a\cell b\cell\row)" +
+                      below + R"(\pard end\par})"));
+    doc.SetCaretAt(2, 0);
+    const std::string row = "<tr><td>x<td align=right>1";
+    Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table>" + row + row}); });
+    ASSERT_TRUE(Outline(doc).starts_with("a|b|/x|1|/x|1|/")) << Outline(doc);
+    for (const int par : {3, 6}) {
+      EXPECT_FALSE(doc.GetTableRow(par)->HeaderRow);
+      EXPECT_EQ(doc.GetTableRow(par)->Cells[0].Shading, AutoColor);
+      EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paLeft);
+      EXPECT_EQ(doc.Pars[par + 1]->Format[ppAlignment], paRight);
+    }
+  }
+}
+
 // Of text that is there, only what was selected is replaced.
 TEST(Paste, RowsOfASpreadsheetReplaceNoOtherTextThanTheSelected) {
   const struct {
