@@ -227,15 +227,6 @@ void LeaveStops(TParFormat& format, int column) {
   format.Set(ppTabs, 0);
 }
 
-int32_t TabsAtCellEdges(const TRowFormat& row) {
-  constexpr int32_t FirstPossibleStop = 15;
-  TTabTable stops;
-  for (const TTableCell& cell : row.Cells) {
-    if (cell.RightEdge >= FirstPossibleStop) stops.AddStop(cell.RightEdge);
-  }
-  return TabManager->AddTable(stops);
-}
-
 }  // namespace
 
 bool IsCellSeparator(char16_t character, char16_t separator) {
@@ -443,7 +434,8 @@ void FindTypedLists(const TDocEditing& doc, const TTable::TRow& row, char16_t se
   }
 }
 
-TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator, const TTypedLists& typed) {
+TParList RowToText(TDocEditing& doc, const TTable& table, const TTable::TRow& row, char16_t separator,
+                   const TTypedLists& typed) {
   TParList pars;
   for (int p = row.First; p < row.Last; p++) {
     TPar& par = *doc.Pars[p];
@@ -461,7 +453,7 @@ TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator
   for (int i = 0; i < pars.Count(); i++) {
     if (pars[i]->EndsWithMark(scCellEnd)) SetEndMark(*pars[i], tkChar, scParEnd);
     LeaveTable(*pars[i]);
-    if (separator == u'\t' && row.Row) pars[i]->Format.Set(ppTabs, TabsAtCellEdges(*row.Row));
+    if (separator == u'\t' && row.Row) pars[i]->Format.Set(ppTabs, TabManager->AddTable(StopsOfCells(doc, table, row)));
   }
   for (const TContentItem& item : doc.Pars[row.Last]->Content) {
     if (item.IsField() && pars.Count() > 0) pars.Last()->Content.AddTag(item.Kind, item.Value);
@@ -470,6 +462,20 @@ TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator
 }
 
 }  // namespace
+
+TTabTable StopsOfCells(const TDocModel& doc, const TTable& table, const TTable::TRow& row) {
+  constexpr int32_t FirstPossibleStop = 15, Gap = 100;  // behind an amount that ends where the next column begins
+  TTabTable stops;
+  for (int c = 1; c < row.Row->CellCount(); c++) {
+    const TTable::TCell& cell = table.Cells[static_cast<size_t>(row.FirstCell + c)];
+    const int32_t alignment = doc.Pars[cell.First]->Format[ppAlignment];
+    const int32_t left = row.Row->CellLeft(c), right = row.Row->CellRight(c) - Gap;
+    const TTabKind kind = alignment == paRight ? tkRight : alignment == paCenter ? tkCenter : tkLeft;
+    const int32_t place = kind == tkRight ? right : kind == tkCenter ? (left + right) / 2 : left;
+    if (place >= FirstPossibleStop) stops.AddStop(place, kind);
+  }
+  return stops;
+}
 
 void TableToText(TDocEditing& doc, char16_t separator) {
   const TTable table = GetFittedTable(doc, GetFirstSelectedPar(doc));
@@ -490,7 +496,7 @@ void TableToText(TDocEditing& doc, char16_t separator) {
     const TTable::TRow& row = table.Rows[static_cast<size_t>(r)];
     if (isConverted(r)) LeaveCellColors(doc, row);
     pars.InsertList(pars.Count(),
-                    isConverted(r) ? RowToText(doc, row, separator, typed) : CopyPars(doc, row.First, row.Last));
+                    isConverted(r) ? RowToText(doc, table, row, separator, typed) : CopyPars(doc, row.First, row.Last));
   }
   const int count = pars.Count();
   doc.ReplaceWithCopies(first, table.Rows[static_cast<size_t>(lastRow)].Last, std::move(pars));

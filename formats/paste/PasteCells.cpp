@@ -14,6 +14,7 @@
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/tables/TableTitles.h"
+#include "editing/tables/TextForTable.h"
 #include "editing/text/Deletion.h"
 #include "formats/paste/CellEdges.h"
 #include "formats/paste/CopiedCells.h"
@@ -160,30 +161,19 @@ void ClearCellsBeyond(TDocFiles& doc, int table, const TGrid& copied) {
   PlaceCaret(doc, caret);
 }
 
-// By row: tab stops that keep its cells in their columns, and amounts under each other.
+// By row.
 std::vector<int> MakeTabsOfRows(TDocFiles& doc, const TPastedContent& content) {
   std::vector<int> tabs;
   if (!content.Text.Doc) return tabs;
   const TTable table = content.Text.Doc->GetTable(0);
-  constexpr int32_t Gap = 100;  // behind an amount that ends where the next column begins
   const int32_t room = doc.GetCaretTextAreaSize().cx;
   FitTableRowsToWidth(content.Text.Doc->GetTableRows(0), room, false);
   int32_t width = room;
   for (const TTable::TRow& row : table.Rows) width = std::max(width, WidthOf(*row.Row));
   for (const TTable::TRow& row : table.Rows) {
-    const auto place = [&](int32_t edge) { return MulDiv(edge - row.Row->LeftEdge, room, width); };
     TTabTable stops;
-    for (int c = 1; c < row.Row->CellCount(); c++) {
-      const TTable::TCell& cell = table.Cells[static_cast<size_t>(row.FirstCell + c)];
-      const int32_t alignment = content.Text.Doc->Pars[cell.First]->Format[ppAlignment];
-      const int32_t left = place(row.Row->CellLeft(c)), right = place(row.Row->CellRight(c));
-      if (alignment == paRight)
-        stops.AddStop(right, tkRight);
-      else if (alignment == paCenter)
-        stops.AddStop((left + right) / 2, tkCenter);
-      else
-        stops.AddStop(left + Gap);
-    }
+    for (const TTabStop& stop : StopsOfCells(*content.Text.Doc, table, row))
+      stops.AddStop(MulDiv(stop.Position - row.Row->LeftEdge, room, width), stop.Kind);
     tabs.push_back(TabManager->AddTable(stops));
   }
   return tabs;

@@ -803,6 +803,10 @@ TEST(Tables, TextBecomesCells) {
     EXPECT_EQ(prices.Pars[par]->Format[ppAlignment], alignment);
     EXPECT_EQ(prices.Pars[par]->Format[ppTabs], 0);
   }
+  prices.Do.TableToText(u'\t');
+  const TTabTable& back = TabManager->GetTable(prices.Pars[0]->Format[ppTabs]);
+  ASSERT_EQ(back.Count(), 2);
+  EXPECT_TRUE(back[0].Kind == tkCenter && back[1].Kind == tkRight);
 
   TTableDoc doc("x.");
   TDocBuilder builder(doc);
