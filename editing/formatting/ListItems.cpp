@@ -90,6 +90,13 @@ bool StyleShowsNumbers(const TPar& par) {
   return par.GetList() && StyleHasList(par) && ShowsNumbers(par.GetStyle()->ParFormat);
 }
 
+bool HasNumberOfStyle(const TPar& par) {
+  if (!StyleShowsNumbers(par)) return false;
+  const TParFormat& style = par.GetStyle()->ParFormat;
+  const TAutoList& list = *TAutoList::FromHandle(static_cast<uint32_t>(style[ppList]));
+  return LookAlike(*par.GetList(), LevelOf(par), list, list.SingleLevel ? 0 : std::max(0, style[ppListLevel]));
+}
+
 TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars) {
   TCompoundFragment ranges;
   for (size_t i = 0; i < pars.size(); i++) {

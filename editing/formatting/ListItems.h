@@ -21,6 +21,7 @@ bool StyleHasList(const TPar& par);
 bool ShowsNumbers(const TAutoList& list, int level);
 bool ShowsNumbers(const TParFormat& item);
 bool StyleShowsNumbers(const TPar& par);   // unless somebody took them away from this paragraph
+bool HasNumberOfStyle(const TPar& par);    // or one that looks like it
 bool HasWords(const TListLevel& numbers);  // such as "Article 3"
 // Whether somebody has typed a number in front of a title, as in "2.1 Prix", "IV – Prix" or "Lot 3 : Prix".
 bool SaysItsNumber(std::u16string_view title);

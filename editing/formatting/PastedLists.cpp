@@ -12,6 +12,7 @@
 #include "editing/formatting/ItemHabits.h"
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/NearLists.h"
+#include "editing/formatting/NeighbourHeadings.h"
 #include "editing/formatting/RowNumbers.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/ValueStep.h"
@@ -652,7 +653,8 @@ void TReader::Read(int par) {
 }
 
 // What joins a list takes the indents there; what comes from such a one stands where it stood on the line.
-void CountAsRead(TDocEditing& doc, const TComers& comers) {
+void CountAsRead(TDocEditing& doc, TComers comers) {
+  if (!comers.Passing) CountAsNeighbourHeadings(doc, comers);
   const TFragment story = GetArea(doc);
   TReader reader(doc, comers, story);
   std::map<const TAutoList*, TLevelIndents> indents;

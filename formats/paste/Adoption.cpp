@@ -148,29 +148,27 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
   copy.TakePars(0, last + 1);  // they have given all they had, and those that take it up find their room
 }
 
-// Whether a numbered chapter of the copy and those of the place are chapters of one book: their numbers look alike, and
-// no title parts them.
-bool TAdoption::IsNextChapter(const TPar& chapter) const {
+// The chapter at the place that is of one book with a numbered one of the copy: their numbers look alike, and no title
+// parts them.
+const TPar* TAdoption::FindChapterBefore(const TPar& chapter) const {
   const int32_t level = chapter.Format[ppOutlineLevel];
   const auto isTitle = [&](const TPar& par) {
     return IsHeading(par) && par.Format[ppOutlineLevel] <= level && par.Length() > 1;
   };
-  const auto hasNumber = [](const TPar& par) { return par.GetList() && ShowsNumbers(par.Format); };
   for (int index = 0; copy_.Pars[index] != &chapter; index++) {
-    if (isTitle(*copy_.Pars[index])) return false;
+    if (isTitle(*copy_.Pars[index])) return nullptr;
   }
-  const auto looksAlike = [&](const TPar& other) {
-    const auto styleOf = [](const TPar& par) { return par.GetList()->Level(LevelOf(par)).NumberStyle; };
-    return hasNumber(other) && styleOf(other) == styleOf(chapter) &&
-           WordsOfNumber(other.Format) == WordsOfNumber(chapter.Format);
-  };
-  for (int index = place_ - 1; index >= 0; index--) {
-    if (isTitle(*doc_.Pars[index])) return looksAlike(*doc_.Pars[index]);
-  }
-  for (int index = place_; index <= doc_.GetStoryEnd(stMainText); index++) {
-    if (isTitle(*doc_.Pars[index])) return looksAlike(*doc_.Pars[index]);
-  }
-  return false;
+  int index = place_ - 1;
+  while (index >= 0 && !isTitle(*doc_.Pars[index])) index--;
+  const int end = doc_.GetStoryEnd(stMainText);
+  if (index < 0) index = place_;
+  while (index <= end && !isTitle(*doc_.Pars[index])) index++;
+  const TPar* other = index <= end ? doc_.Pars[index] : nullptr;
+  if (!other || !other->GetList() || !ShowsNumbers(other->Format)) return nullptr;
+  const auto styleOf = [](const TPar& par) { return par.GetList()->Level(LevelOf(par)).NumberStyle; };
+  const bool isAlike =
+      styleOf(*other) == styleOf(chapter) && WordsOfNumber(other->Format) == WordsOfNumber(chapter.Format);
+  return isAlike ? other : nullptr;
 }
 
 void TAdoption::FindChapters() {
@@ -206,8 +204,10 @@ void TAdoption::FindChapters() {
   const auto isWhole = [&](const TAutoList* list) {  // neither from here nor a part of one
     return (list->FileNumber == 0 || list->FileNumber == 1) && !FindList(doc_, static_cast<uint32_t>(list->Id));
   };
+  const TPar* before = first ? FindChapterBefore(*first) : nullptr;
+  goesOn_ = before && StyleShowsNumbers(*before) && !HasNumberOfStyle(*before);
   isWholeText_ = chapters > 1 && origin_ == loCopied && !doc_.StateFlags[sfClipNotesDoc] &&
-                 std::ranges::all_of(kept_, isWhole) && !(first && IsNextChapter(*first));
+                 std::ranges::all_of(kept_, isWhole) && (!before || goesOn_);
   if (!isWholeText_) kept_.clear();
 }
 
@@ -687,7 +687,8 @@ void TAdoption::Finish(const TShownHeaders& headers, const std::set<const TSecti
   const bool lastCame = caret.Offset > 0 && (caret.Offset == doc_.GetParLength(caret.Par) ||
                                              std::ranges::find(lists_, last.GetList()) != lists_.end());
   const int count = caret.Par - place_ + lastCame;
-  std::vector<TPastedLists> came{{lists_, place_, count, kept_, replacesAll_}};
+  std::vector<TPastedLists> came{{lists_, place_, count, {}, replacesAll_}};
+  if (!goesOn_) came[0].Kept = kept_;
   TakePlaceOfItem(doc_, came[0], replaced.List ? replaced : FindPlaceBetweenItems(doc_, came[0]));
   for (const int piece : pieces_) came.push_back({{}, place_ + piece, count - piece});  // the lists of all are named
   FindLists(came);

@@ -56,7 +56,7 @@ class TAdoption {
   using TLevelOfList = std::pair<int32_t, int>;  // of the copy
 
   void FindChapters();
-  bool IsNextChapter(const TPar& chapter) const;
+  const TPar* FindChapterBefore(const TPar& chapter) const;
   void AdoptStyles(int parCount);  // of the first paragraphs
   void NumberAsOthers(TParFormat& format, const TPar& par);
   void CountAs(TParFormat& format, const TParFormat& heading, const TParFormat& copied);
@@ -93,8 +93,9 @@ class TAdoption {
   std::set<int> numberedInCopy_;                  // styles of headings, of the copy
   std::set<const TPar*> typed_;                   // headings below a number that somebody typed, or with one
   std::map<const TPar*, const TPar*> chapterOf_;  // of its headings that came with the one above them
-  // A text of several chapters keeps the numbers that it has. These lists number its headings.
-  bool isWholeText_ = false;
+  // A text of several chapters keeps the numbers that it has, or goes on with those of one that did so before. These
+  // lists number its headings.
+  bool isWholeText_ = false, goesOn_ = false;
   std::set<const TAutoList*> kept_;
   // Of lists of the copy, the first level that has no numbers here; once somebody asks.
   std::optional<std::map<const TAutoList*, int>> plainLevels_;

@@ -1,0 +1,147 @@
+#include "editing/formatting/NeighbourHeadings.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "document/model/ParKinds.h"
+#include "editing/formatting/ListItems.h"
+#include "editing/undo/Memory.h"
+
+namespace {
+
+bool HasNumber(const TPar& par) { return par.GetList() && ShowsNumbers(par.Format); }
+
+bool LookAlike(const TPar& par, const TPar& other) {
+  return par.GetList() == other.GetList() ? LevelOf(par) == LevelOf(other)
+                                          : LookAlike(*par.GetList(), LevelOf(par), *other.GetList(), LevelOf(other));
+}
+
+struct TFormerNumber {  // of a heading that took that of others
+  std::u16string Heading;
+  uint32_t List;
+  int Level;
+};
+
+class TNeighbourHeadings {
+ public:
+  TNeighbourHeadings(TDocEditing& doc, const TComers& comers) : doc_(doc), story_(GetArea(doc)) {
+    came_.resize(static_cast<size_t>(story_.End.Par - story_.Start.Par) + 1);
+    for (const auto& [first, count] : comers.Texts) {
+      for (int par = std::max(first, story_.Start.Par); par < first + count && par <= story_.End.Par; par++)
+        came_[static_cast<size_t>(par - story_.Start.Par)] = true;
+    }
+  }
+
+  bool Came(int par) const { return came_[static_cast<size_t>(par - story_.Start.Par)]; }
+
+  // Empty when a heading keeps its number.
+  TPlaceInList Find(int heading) const {
+    const int above = FindInChapter(heading, -1), below = FindInChapter(heading, 1);
+    for (const int other : {above, below}) {
+      if (other >= 0 && LookAlike(*doc_.Pars[heading], *doc_.Pars[other])) return {};
+    }
+    const int found = above >= 0 ? above : below >= 0 ? below : FindInLikeChapter(heading);
+    if (found < 0) return RecallNumber(heading);
+    const TPar& other = *doc_.Pars[found];
+    if (LookAlike(*doc_.Pars[heading], other) || (!HasNumberOfStyle(other) && !AreAllLike(found))) return {};
+    return {other.GetList(), LevelOf(other)};
+  }
+
+ private:
+  int32_t OutlineOf(int par) const { return doc_.Pars[par]->Format[ppOutlineLevel]; }
+  bool IsIn(int par) const { return par >= story_.Start.Par && par <= story_.End.Par; }
+  bool IsNeighbour(int heading, int other) const {
+    const TStyle* style = doc_.Pars[heading]->GetStyle();
+    return !Came(other) && OutlineOf(other) == OutlineOf(heading) && HasNumber(*doc_.Pars[other]) && style &&
+           style->IsHeading() && doc_.Pars[other]->GetStyle() == style;
+  }
+
+  int FindInChapter(int heading, int direction) const {
+    for (int par = heading + direction; IsIn(par) && OutlineOf(par) >= OutlineOf(heading); par += direction) {
+      if (IsNeighbour(heading, par)) return par;
+    }
+    return -1;
+  }
+
+  // Annexes may stand behind the chapters whose style they have.
+  bool AreAllLike(int heading) const {
+    for (const int direction : {-1, 1}) {
+      for (int other = heading; (other = FindInChapter(other, direction)) >= 0;) {
+        if (!LookAlike(*doc_.Pars[heading], *doc_.Pars[other])) return false;
+      }
+    }
+    return true;
+  }
+
+  const TPar* ChapterOf(int heading) const {
+    int par = heading - 1;
+    while (IsIn(par) && OutlineOf(par) >= OutlineOf(heading)) par--;
+    return IsIn(par) ? doc_.Pars[par] : nullptr;
+  }
+
+  // Where a chapter has none yet, those do that are numbered as it is.
+  int FindInLikeChapter(int heading) const {
+    const TPar* chapter = ChapterOf(heading);
+    if (!chapter) return -1;
+    const auto isLike = [&](int par) {
+      if (!IsNeighbour(heading, par)) return false;
+      const TPar* other = ChapterOf(par);
+      return other && HasNumber(*other) == HasNumber(*chapter) && (!HasNumber(*other) || LookAlike(*other, *chapter));
+    };
+    for (int par = heading - 1; par >= story_.Start.Par; par--) {
+      if (isLike(par)) return par;
+    }
+    for (int par = heading + 1; par <= story_.End.Par; par++) {
+      if (isLike(par)) return par;
+    }
+    return -1;
+  }
+
+  // That with which it left the minutes where nobody else has one now.
+  TPlaceInList RecallNumber(int heading) const {
+    const std::u16string text = doc_.Pars[heading]->GetText();
+    const auto* former = FindMemory<TFormerNumber>(doc_, [&](const auto& each) { return each.Heading == text; });
+    TAutoList* list = former ? FindList(doc_, former->List) : nullptr;
+    return list ? TPlaceInList{list, former->Level} : TPlaceInList();
+  }
+
+  const TDocEditing& doc_;
+  const TFragment story_;
+  std::vector<bool> came_;
+};
+
+}  // namespace
+
+void CountAsNeighbourHeadings(TDocEditing& doc, TComers& comers) {
+  if (comers.ReplacedAll) return;
+  const TNeighbourHeadings neighbours(doc, comers);
+  const TFragment story = GetArea(doc);
+  for (int heading = story.Start.Par; heading <= story.End.Par; heading++) {
+    const TPar& par = *doc.Pars[heading];
+    TAutoList* const own = par.GetList();
+    if (!neighbours.Came(heading) || !IsHeading(par) || !own || !HasNumber(par) || comers.Kept.contains(own) ||
+        !comers.Lists.contains(own))
+      continue;
+    const TPlaceInList place = neighbours.Find(heading);
+    if (!place.List) continue;
+    const TAutoList* left = comers.Lists.at(own).Left;
+    const int level = LevelOf(par);
+    if (comers.Moved && left) Remember(doc, TFormerNumber{par.GetText(), left->Handle(), level});
+    std::vector<std::pair<int, int>> parts;  // paragraphs, and their levels there
+    for (int next = heading + 1; next <= story.End.Par && neighbours.Came(next); next++) {
+      if (doc.Pars[next]->GetList() != own) continue;
+      const int below = LevelOf(*doc.Pars[next]) - level;
+      if (below <= 0) break;
+      if (TakeLevel(doc, *place.List, place.Level + below, *own, level + below))
+        parts.emplace_back(next, place.Level + below);
+    }
+    TAutoList& list = *doc.NewAutoList();
+    list.AssignWithPictures(*place.List, doc);
+    list.Id = own->Id;
+    list.FileNumber = own->FileNumber;
+    const TLevelIndents indents = AgreedIndents(doc, *place.List, story);
+    PutIntoList(doc, heading, list, place.Level, indents);
+    for (const auto& [part, deeper] : parts) PutIntoList(doc, part, list, deeper, indents);
+    comers.Lists[&list] = {comers.Moved ? place.List : nullptr, comers.Lists.at(own).Place};
+  }
+}

@@ -1,0 +1,77 @@
+// Minutes that come into a report whole keep their numbers. What moves on from there counts where it stands.
+#include "editing/places/Outline.h"
+#include "tests/formats/PasteOutlines.h"
+
+namespace {
+
+// Chapters C, decisions D and text "t". The styles of both texts have the same names; the numbers of each level are
+// given as \levelnfc and \leveltext.
+std::string Write(const std::string& chapters, const std::string& decisions, std::string_view pars) {
+  const std::string outer = chapters.empty() ? "" : R"(\ls1)", inner = R"(\ls1\ilvl1)";
+  std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0)" + outer + R"( heading 1;}{\s2\outlinelevel1)" +
+                    inner + R"( heading 2;}}{\*\listtable{\list{\listlevel\levelstartat1)" +
+                    (chapters.empty() ? R"(\levelnfc255{\leveltext\'00;})" : chapters) +
+                    R"(}{\listlevel\levelstartat1\levelnfc0\levelnorestart1)" + decisions +
+                    R"(}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})";
+  for (const char par : pars) {
+    const std::string format = par == 'C'   ? R"(\s1\outlinelevel0)" + outer
+                               : par == 'D' ? R"(\s2\outlinelevel1)" + inner
+                                            : "";
+    rtf += R"(\pard\plain)" + format + " " + par + std::to_string(rtf.size()) + R"(\par)";
+  }
+  return rtf + "}";
+}
+
+const std::string Report = Write(R"(\levelnfc1{\leveltext\'02\'00.;})", R"({\leveltext\'02R\'01;})", "CDDCDt"),
+                  Minutes = Write("", R"({\leveltext\'02M\'01;})", "CDtDtCt"),
+                  Numbered = Write(R"(\levelnfc0{\leveltext\'02\'00.;})", R"({\leveltext\'02M\'01;})", "CDCt");
+
+void Insert(TDoc& doc, const std::string& rtf) {
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(rtf)));
+}
+
+// A decision with its text goes in front of a paragraph, in the text or on the map.
+void Move(TDoc& doc, int first, int place, bool onMap) {
+  if (!onMap) {
+    doc.Select({{first, 0}, {first + 2, 0}});
+    return CopySelectionTo(doc, {place, 0}, true);
+  }
+  const std::vector<THeading> headings = ListHeadings(doc);
+  const auto indexOf = [&](int par) {
+    return static_cast<int>(std::ranges::find(headings, par, &THeading::Par) - headings.begin());
+  };
+  TOutline outline(doc, headings, BodyText);
+  outline.SelectOnly(indexOf(first));
+  outline.MoveBefore(indexOf(place));
+}
+
+}  // namespace
+
+TEST(NumbersOfInsertedTexts, AreThoseOfTheReportForDecisionsThatGoThereAndTheirOwnAgainForThoseThatComeBack) {
+  for (const bool onMap : {false, true}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(Report));
+    Insert(doc, Minutes);
+    const std::string before = DumpDocument(doc);
+    ASSERT_EQ(NumbersOf(doc), "I.R1R2II.R3M1M2");
+    Move(doc, 6, 3, onMap);
+    EXPECT_EQ(NumbersOf(doc), "I.R1R2R3II.R4M1") << onMap;
+    Move(doc, 8, 5, onMap);
+    EXPECT_EQ(NumbersOf(doc), "I.R1R2R3R4II.R5") << onMap;
+    Move(doc, 3, 10, onMap);
+    EXPECT_EQ(NumbersOf(doc), "I.R1R2R3II.R4M1") << onMap;
+    Move(doc, 3, 8, onMap);
+    EXPECT_EQ(NumbersOf(doc), "I.R1R2II.R3M1M2") << onMap;
+    while (doc.UndoSteps.size() > 1 && doc.UndoIndex > 0) doc.Undo();
+    EXPECT_EQ(DumpDocument(doc), before);
+  }
+}
+
+TEST(NumbersOfInsertedTexts, GoOnWithThoseOfTheLastOneThatLooksAlike) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Report));
+  Insert(doc, Numbered);
+  Insert(doc, Numbered);
+  EXPECT_EQ(NumbersOf(doc), "I.R1R2II.R31.M12.3.M24.");
+}
