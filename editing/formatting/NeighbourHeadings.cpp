@@ -43,7 +43,9 @@ class TNeighbourHeadings {
     const int found = above >= 0 ? above : below >= 0 ? below : FindInLikeChapter(heading);
     if (found < 0) return RecallNumber(heading);
     const TPar& other = *doc_.Pars[found];
-    if (LookAlike(*doc_.Pars[heading], other) || (!HasNumberOfStyle(other) && !AreAllLike(found))) return {};
+    const bool isBetween = above >= 0 && below >= 0 && LookAlike(*doc_.Pars[above], *doc_.Pars[below]);
+    const bool decides = isBetween || HasNumberOfStyle(other) || AreAllLike(found);
+    if (!decides || LookAlike(*doc_.Pars[heading], other)) return {};
     return {other.GetList(), LevelOf(other)};
   }
 
@@ -63,7 +65,7 @@ class TNeighbourHeadings {
     return -1;
   }
 
-  // Annexes may stand behind the chapters whose style they have.
+  // Annexes may stand behind the chapters whose style they have: what comes to the end is none.
   bool AreAllLike(int heading) const {
     for (const int direction : {-1, 1}) {
       for (int other = heading; (other = FindInChapter(other, direction)) >= 0;) {
