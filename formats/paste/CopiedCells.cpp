@@ -83,10 +83,18 @@ bool HasText(TDocFiles& doc, const TTableDraft::TRow& row, int cell, const std::
   return par.Kind == TTableDraft::TParRef::Itself && GetTextOfCell(doc, par.Par) == text;
 }
 
-std::set<int> FindFilledColumns(TDocFiles& doc, const TTable& table) {
+static bool IsNumber(std::u16string_view text) {  // "45,00 €", but not "3 mars"
+  const auto countBetween = [&](char16_t first, char16_t last, int bits) {
+    return std::ranges::count_if(text, [=](char16_t c) { return (c | bits) >= first && (c | bits) <= last; });
+  };
+  const auto digits = countBetween(u'0', u'9', 0);
+  return digits > 0 && digits >= countBetween(u'a', u'z', 0x20);
+}
+
+std::set<int> FindColumnsOfNumbers(TDocFiles& doc, const TTable& table) {
   std::set<int> columns;
   for (const TTable::TCell& cell : table.Cells) {
-    if (cell.Row > 0 && !doc.IsRowEnd(cell.First) && !IsFragmentEmpty(GetCellText(doc, cell.First)))
+    if (cell.Row > 0 && !doc.IsRowEnd(cell.First) && IsNumber(GetTextOfCell(doc, cell.First)))
       columns.insert(cell.Index);
   }
   return columns;
@@ -95,7 +103,7 @@ std::set<int> FindFilledColumns(TDocFiles& doc, const TTable& table) {
 void FillRows(TDocFiles& doc, TPastedContent& content, TPaster& paster, int table, size_t first,
               const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied) {
   const TTable now = doc.GetTable(table);
-  const std::set<int> filled = FindFilledColumns(doc, now);
+  const std::set<int> numbers = FindColumnsOfNumbers(doc, now);
   std::vector<TFill> fills;
   std::vector<TCellRef> empty;  // what looks like a number beside them is none of theirs
   for (size_t row = 0; row < copied.size() && first + row < now.Rows.size(); row++) {  // one that showed nothing went
@@ -105,7 +113,7 @@ void FillRows(TDocFiles& doc, TPastedContent& content, TPaster& paster, int tabl
     for (size_t i = 0; i < texts.size(); i++) {
       const size_t cell = static_cast<size_t>(place.FirstCell + indexes[row]) + i;
       if (texts[i].IsThere) continue;
-      fills.push_back({cell, &texts[i], !content.Filling, !filled.contains(now.Cells[cell].Index)});
+      fills.push_back({cell, &texts[i], !content.Filling, !numbers.contains(now.Cells[cell].Index)});
       if (!texts[i].From && !content.Filling)
         empty.push_back({static_cast<int>(first + row), indexes[row] + static_cast<int>(i)});
     }

@@ -31,8 +31,8 @@ std::vector<bool> FindBlankRows(const TPastedContent& content);
 // Here or there. Empty only where there is nothing at all.
 std::u16string GetTextOfCell(TDocFiles& doc, int par);
 bool HasText(TDocFiles& doc, const TTableDraft::TRow& row, int cell, const std::u16string& text);
-// Columns with text below their heading say where it stands. Those of an empty form don't say it yet.
-std::set<int> FindFilledColumns(TDocFiles& doc, const TTable& table);
+// Numbers below its heading say where those of a column stand. Words, and an empty form, don't.
+std::set<int> FindColumnsOfNumbers(TDocFiles& doc, const TTable& table);
 
 // Each copied row goes to the cells from its index on.
 void FillRows(TDocFiles& doc, TPastedContent& content, TPaster& paster, int table, size_t first,

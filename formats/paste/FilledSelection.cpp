@@ -126,7 +126,7 @@ void FillSelectedWithCells(TDocFiles& doc, TPastedContent& content, TPaster& pas
   if (pieces.size() > cells.size()) cells = GetOpenCells(doc);
   const std::vector<int> matches = MatchPieces(cells, columns);
   const int table = doc.GetTable(GetFirstSelectedPar(doc)).First;
-  const std::set<int> filled = FindFilledColumns(doc, doc.GetTable(table));
+  const std::set<int> numbers = FindColumnsOfNumbers(doc, doc.GetTable(table));
   TRowFormats formats;
   std::vector<TFill> fills;
   const TCellText nothing;
@@ -143,7 +143,7 @@ void FillSelectedWithCells(TDocFiles& doc, TPastedContent& content, TPaster& pas
     look.VMergeFirst = cell.VMergeFirst;
     if (!content.Filling) TakeLook(cell, look);
     text.Replaces = true;
-    fills.push_back({place, &text, !content.Filling, !filled.contains(cells[i].Index)});
+    fills.push_back({place, &text, !content.Filling, !numbers.contains(cells[i].Index)});
   }
   FillCells(doc, content, paster, table, std::move(fills));
   doc.FormatTableRows(table, std::move(formats));

@@ -23,6 +23,7 @@
 #include "formats/paste/PastedColumns.h"
 #include "formats/paste/PastedRows.h"
 #include "formats/paste/Paster.h"
+#include "formats/paste/RowsAlike.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
@@ -241,7 +242,7 @@ void TCellPaster::AddRowsAbove(int table, int row, int count, int like, bool joi
 }
 
 // Behind the empty rows from the caret's on, which are filled first, or above the caret's row, and like it; at its end,
-// below it, though not like a heading. They begin at the caret's cell if there is room for the copied ones behind it,
+// below it. They begin at the caret's cell if there is room for the copied ones behind it,
 // else with the row. Merged cells there have another text, and stay whole.
 void TCellPaster::AddRowsToFill(int inTheWay) {
   const TTable::TCell caret = doc_.GetTable(doc_.Caret.Par).CellAt(doc_.Caret.Par);
@@ -262,10 +263,10 @@ void TCellPaster::AddRowsToFill(int inTheWay) {
   };
   int row = caret.Row + doc_.IsRowEnd(doc_.Caret.Par);
   while (row < std::ssize(rows) && isAmong(row, &TTableCell::IsMergeContinuation)) row++;
-  const auto heading = static_cast<int>(FindRowsBetweenTitles(doc_, doc_.GetTable(table)).First);
-  const int like = row > caret.Row && (row - 1 > heading || row == std::ssize(rows)) ? row - 1 : row;
+  const int like = row > caret.Row ? row - 1 : row;
   AddRowsAbove(table, row, copied.Rows, like, !isAmong(like, &TTableCell::VMerged));
   PlaceCaret(doc_, {doc_.GetTable(table).Rows[static_cast<size_t>(row)].First + start, 0});
+  LookLikeOthers(doc_, content_, doc_.Caret.Par);
 }
 
 void TCellPaster::PasteAsLines() {

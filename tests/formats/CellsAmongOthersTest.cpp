@@ -164,6 +164,28 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
   }
 }
 
+TEST(Paste, TitlesAndSumsOfOtherProgramsHaveTheirOwnCells) {
+  for (const auto& [table, place, result] :
+       {std::tuple("h|i|j/T:3/a|b|c/S:2|d", "10", "h|i|j/U:3/x|y|1/V:2|2/T:3/a|b|c/S:2|d"),
+        {"h|i|j/T:3/a|b|c/S:2|d", "e3", "h|i|j/T:3/a|b|c/S:2|d/U:3/x|y|1/V:2|2"},
+        {"h|i|j/a|b|c", "10", "h|i|j/U:3/x|y|1/V:2|2/a|b|c"},
+        {"h|i/a|b", "10", "h|i|/U:3/x|y|1/V:2|2/a|b|"}}) {
+    TDoc doc;
+    BuildTable(doc, table);
+    Choose(doc, place);
+    Outcome(doc, [&] {
+      Paste(doc, {.Source = TPasteData::Html,
+                  .Data = "StartHTML:14\r\n<table><tr><td colspan=3>U<tr><td>x<td>y<td align=right>1"
+                          "<tr><td colspan=2 align=right>V<td>2</table>"});
+    });
+    EXPECT_EQ(SketchTable(doc), result);
+    for (int par = 0; doc.IsInTable(par); par++) {
+      const char16_t first = doc.Pars[par]->GetText()[0];
+      EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], first == u'V' || first == u'1' ? paRight : paLeft);
+    }
+  }
+}
+
 TEST(Paste, RowsOnTheLineBelowATableAreRowsOfIt) {
   const std::string wide = "p:3|q:3|r:3/s:3|t:3|u:3/";
   const struct {
