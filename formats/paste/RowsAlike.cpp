@@ -93,9 +93,16 @@ void LookLikeOthers(TDocFiles& doc, const TPastedContent& content, int par) {
     const int alike = find(places), like = alike < 0 ? find(all) : alike;
     if (like < 0) continue;
     TakeCells(draft, row, like);
-    if (alike >= 0) continue;
-    JoinCells(draft.Row(row), CellBehind(draft.Row(row), edge), places);
-    unlike.push_back(i);
+    const int first = CellBehind(draft.Row(row), edge);
+    if (alike < 0) {
+      JoinCells(draft.Row(row), first, places);
+      unlike.push_back(i);
+    }
+    for (int c = 0; c < own.CellCount(); c++) {
+      const TTableCell& cell = own.Cells[static_cast<size_t>(c)];
+      draft.Cell({row, first + c}).VMerged = cell.VMerged;
+      draft.Cell({row, first + c}).VMergeFirst = cell.VMergeFirst;
+    }
   }
   frame.Settle(draft);
   bands.Paint(draft);

@@ -164,19 +164,20 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
   }
 }
 
-TEST(Paste, TitlesAndSumsOfOtherProgramsHaveTheirOwnCells) {
+TEST(Paste, TitlesSumsAndGroupsOfOtherProgramsHaveTheirOwnCells) {
   for (const auto& [table, place, result] :
-       {std::tuple("h|i|j/T:3/a|b|c/S:2|d", "10", "h|i|j/U:3/x|y|1/V:2|2/T:3/a|b|c/S:2|d"),
-        {"h|i|j/T:3/a|b|c/S:2|d", "e3", "h|i|j/T:3/a|b|c/S:2|d/U:3/x|y|1/V:2|2"},
-        {"h|i|j/a|b|c", "10", "h|i|j/U:3/x|y|1/V:2|2/a|b|c"},
-        {"h|i/a|b", "10", "h|i|/U:3/x|y|1/V:2|2/a|b|"}}) {
+       {std::tuple("h|i|j/T:3/a|b|c/S:2|d", "10", "h|i|j/U:3/x|y|1/V:2|2/G|p|3/^|q|4/T:3/a|b|c/S:2|d"),
+        {"h|i|j/T:3/a|b|c/S:2|d", "e3", "h|i|j/T:3/a|b|c/S:2|d/U:3/x|y|1/V:2|2/G|p|3/^|q|4"},
+        {"h|i|j/a|b|c", "10", "h|i|j/U:3/x|y|1/V:2|2/G|p|3/^|q|4/a|b|c"},
+        {"h|i/a|b", "10", "h|i|/U:3/x|y|1/V:2|2/G|p|3/^|q|4/a|b|"}}) {
     TDoc doc;
     BuildTable(doc, table);
     Choose(doc, place);
     Outcome(doc, [&] {
       Paste(doc, {.Source = TPasteData::Html,
                   .Data = "StartHTML:14\r\n<table><tr><td colspan=3>U<tr><td>x<td>y<td align=right>1"
-                          "<tr><td colspan=2 align=right>V<td>2</table>"});
+                          "<tr><td colspan=2 align=right>V<td>2"
+                          "<tr><td rowspan=2>G<td>p<td>3<tr><td>q<td>4</table>"});
     });
     EXPECT_EQ(SketchTable(doc), result);
     for (int par = 0; doc.IsInTable(par); par++) {

@@ -106,6 +106,7 @@ TEST(HtmlReader, Text) {
       {"<table><tr><td>a<tr><td><table><tr><td><table><tr><td>b<td>c</table></table>d</table>", "a¶b|c|/d¶"},
       {"<table><tr><td rowspan=2>a<td rowspan=99999999999>b<td rowspan=2>c<tr><td>d</table>", "a|b|c|/|d||/¶"},
       {"<table><tr><td rowspan=2>a<td rowspan=2>b<td>c<tr><td>d</table>", "a|b|c|/||d|/¶"},
+      {"<table><tr><td>a<td><p>&nbsp;</p><td>b&nbsp;</table>", "a||b*|/¶"},
       {"<input type=radio checked>a<input type=radio> b Nom<input value='Le Roux'><input type=password value=c>"
        "<select><option>d<optgroup><option selected>e</optgroup></select><select size=2><option>f<option>g</select>",
        "◉ a ○ b Nom Le Roux e¶f¶g¶"},

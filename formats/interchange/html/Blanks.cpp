@@ -1,6 +1,7 @@
 #include "formats/interchange/html/Blanks.h"
 
 #include <algorithm>
+#include <map>
 
 namespace html {
 namespace {
@@ -48,6 +49,19 @@ class TBlankReducer {
     for (TNode* child : node.Children) Reduce(*child, scope);
     if (node.GapAfter) gap_ = node.GapAfter;
     if (node.Block || !node.Parent) EndLine();
+  }
+
+  // Pages hold a no-break space in cells without text.
+  void EmptyCells() {
+    std::map<const TNode*, std::vector<TNode*>> cells;
+    for (TNode* text : texts_) {
+      const TNode* cell = text->Parent;
+      while (cell && !cell->Is("td th")) cell = cell->Parent;
+      if (cell) cells[cell].push_back(text);
+    }
+    for (const auto& [cell, texts] : cells) {
+      if (texts.size() == 1 && texts[0]->Text == NoBreakSpace) texts[0]->Text.clear();
+    }
   }
 
   // Browsers put a no-break space, in an element of its own, for a space at either end of what was copied.
@@ -140,6 +154,7 @@ class TBlankReducer {
 void ReduceBlanks(TNode& root, const TCssRules& rules) {
   TBlankReducer reducer(rules);
   reducer.Reduce(root);
+  reducer.EmptyCells();
   reducer.FreeEnds();
 }
 
