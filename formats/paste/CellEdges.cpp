@@ -95,22 +95,28 @@ void WidenRows(TTableDraft& draft, int32_t edge) {
 void AddColumns(TDocEditing& doc, int par, int count, int before) {
   TTableDraft draft(doc, par);
   const TTableFrame frame(draft);
-  std::vector<TCellRef> added;
+  const std::vector<TTableDraft::TRow*> rows = draft.AllRows();
+  const TRowFormat widest = **std::ranges::max_element(rows, {}, &TTableDraft::TRow::CellCount);
+  const int32_t width = WidthOf(widest) / widest.CellCount();
+  const int added = count - widest.CellCount();
+  std::vector<TCellRef> cells;
   for (int r = 0; r < draft.RowCount(); r++) {
-    TTableDraft::TRow& row = draft.Row(r);
-    const int32_t width = WidthOf(row) / row.CellCount();
-    for (int c = 0; c < before && row.CellCount() < count; c++) {
-      added.push_back({r, c});
-      row.InsertCell(0, TTableCell(row.Cell(0)), row.Text(0).Blank(), width);
+    TTableDraft::TRow& row = *rows[static_cast<size_t>(r)];
+    if (row.CellCount() == 1 && widest.CellCount() > 1) {
+      row.MoveEdges(0, added * width);
+      continue;
     }
-    while (row.CellCount() < count) {
-      added.push_back({r, row.CellCount()});
-      AddCell(row, width);
+    for (int c = 0; c < added; c++) {
+      cells.push_back({r, c < before ? c : row.CellCount()});
+      if (c < before)
+        row.InsertCell(0, TTableCell(row.Cell(0)), row.Text(0).Blank(), width);
+      else
+        AddCell(row, width);
     }
   }
   frame.Settle(draft);
   draft.WriteAsItIs();
-  LeaveUncounted(doc, par, added);
+  LeaveUncounted(doc, par, cells);
 }
 
 int FirstOpenPar(const TTable& table, size_t row) {

@@ -42,7 +42,7 @@ int CountCellsIn(const TRowFormat& row, int32_t edge, int32_t right, int count);
 // Where some rows go on beyond the edge at which the table ended, the others get the same columns.
 void WidenRows(TTableDraft& draft, int32_t edge);
 
-// Empty ones, until there are so many: some before the others, the rest behind.
+// Empty ones, until there are so many: some before the others, the rest behind. Titles over all go on over them.
 void AddColumns(TDocEditing& doc, int par, int count, int before = 0);
 
 // Where the caret can stand: not in a cell that goes on from the row above.

@@ -15,15 +15,15 @@
 namespace {
 
 // Rows of another table come into the columns of this one by their order. What one of the two lacks is added to it.
-// Rows with merged cells don't say which columns are theirs; those that were copied beside such cells do. What stood
+// Titles and sums alone don't say which columns are theirs; rows that were copied beside merged cells do. What stood
 // behind some columns stands behind these, however many there are. Answers how many stand before the copied ones now.
 int MatchColumns(TDocFiles& doc, int par, TDoc& copy, const TCopyLabel& label) {
   const TList<TTableRow*> rows = doc.GetTableRows(par), copied = copy.GetTableRows(0);
   const int here = CountColumns(doc, par), there = label.Columns.value_or(CountColumns(copy, 0));
   const auto isWhole = [](int columns) { return [=](const TTableRow* row) { return row->CellCount() == columns; }; };
-  if (!std::ranges::all_of(copied, isWhole(there))) return 0;
-  if (there > here && std::ranges::all_of(rows, isWhole(here))) AddColumns(doc, par, there);
-  if (there >= here || std::ranges::none_of(rows, isWhole(here))) return 0;
+  if (std::ranges::none_of(copied, isWhole(there)) || std::ranges::none_of(rows, isWhole(here))) return 0;
+  if (there > here) AddColumns(doc, par, there);
+  if (there >= here) return 0;
   const int behind = std::clamp(label.ColumnsBehind.value_or(0), 0, here - there);
   const int before = label.FirstColumn.value_or(0) > 0 ? here - there - behind : 0;
   AddColumns(copy, 0, here, before);
@@ -68,10 +68,12 @@ void FitRows(const TTable& table, size_t row, const TList<TTableRow*>& copied, b
   }
 }
 
-// What is typed into them will look as in the row below, or above when there is none with such cells.
+// What is typed into them will look as in the next row below with such cells, or above when there is none.
 void FormatAddedCells(TTableDraft& draft, int row, int before, int copied, int below) {
   const int cells = draft.Format(row).CellCount();
-  const int like = below == draft.RowCount() || draft.Format(below).CellCount() < cells ? row - 1 : below;
+  int like = below;
+  while (like < draft.RowCount() && draft.Format(like).CellCount() < cells) like++;
+  if (like == draft.RowCount()) like = row - 1;
   if (draft.Format(like).CellCount() < cells) return;
   for (int c = 0; c < cells; c++) {
     if (c < before || c >= before + copied) draft.Text({row, c}) = draft.Text({like, c}).Blank();

@@ -1,6 +1,7 @@
 #include "formats/paste/RowsAlike.h"
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 
 #include "editing/tables/TableBands.h"
@@ -57,6 +58,17 @@ void JoinCells(TTableDraft::TRow& row, int first, const TPlaces& places) {
   }
 }
 
+// The cells of a row, from one on, have the alignment that they came with.
+void AlignAsCopied(TDocFiles& doc, const TDoc& copy, const TCopiedRow& copied, const TTable& table, int first,
+                   size_t from) {
+  for (size_t c = from; c < copied.Cells.size() && copied.Cells[c].From; c++) {
+    const int cell = table.Cells[static_cast<size_t>(first) + c].First;
+    TParFormat format = doc.Pars[cell]->Format;
+    format.Set(ppAlignment, copy.Pars[copied.Cells[c].From->First]->Format[ppAlignment]);
+    doc.SetParFormat(cell, format);
+  }
+}
+
 }  // namespace
 
 void LookLikeOthers(TDocFiles& doc, const TPastedContent& content, int par) {
@@ -64,9 +76,9 @@ void LookLikeOthers(TDocFiles& doc, const TPastedContent& content, int par) {
   const int count = CopiedGrid(content).Columns, rows = static_cast<int>(copied.size());
   const TTable::TCell start = doc.GetTable(par).CellAt(par);
   const int wanted = start.Index + count, table = doc.GetTable(par).First;
-  const auto isNarrower = [&](const TTableRow* row) { return row->CellCount() < wanted; };
-  if (wanted <= TRowFormat::MaxCells && std::ranges::all_of(doc.GetTableRows(par), isNarrower))
-    AddColumns(doc, par, wanted);
+  const TList<TTableRow*> there = doc.GetTableRows(par);
+  const int known = (*std::ranges::max_element(there, {}, &TTableRow::CellCount))->CellCount();
+  if (known < wanted && wanted <= TRowFormat::MaxCells) AddColumns(doc, par, wanted);
   const TTable before = doc.GetTable(table);
   const int32_t edge = before.Rows[static_cast<size_t>(start.Row)].Row->CellLeft(start.Index);
   const TRowFormat widest = ColumnsOf(before, static_cast<size_t>(start.Row), edge, TRowFormat::MaxCells);
@@ -81,7 +93,7 @@ void LookLikeOthers(TDocFiles& doc, const TPastedContent& content, int par) {
   const TTableBands bands(draft);
   const TTableFrame frame(draft);
   const int heading = static_cast<int>(FindRowsBetweenTitles(doc, before).First);
-  std::vector<int> unlike;
+  std::map<int, size_t> aligned;  // by row, the first cell for which no other says how it is
   for (int i = 0; i < rows; i++) {
     const int row = start.Row + i;
     if (std::ranges::any_of(draft.Format(row).Cells, &TTableCell::VMerged)) continue;  // it belongs to a group
@@ -94,10 +106,9 @@ void LookLikeOthers(TDocFiles& doc, const TPastedContent& content, int par) {
     if (like < 0) continue;
     TakeCells(draft, row, like);
     const int first = CellBehind(draft.Row(row), edge);
-    if (alike < 0) {
-      JoinCells(draft.Row(row), first, places);
-      unlike.push_back(i);
-    }
+    if (alike < 0) JoinCells(draft.Row(row), first, places);
+    aligned[i] =
+        alike < 0 ? 0 : static_cast<size_t>(std::ranges::lower_bound(places, known - start.Index) - places.begin());
     for (int c = 0; c < own.CellCount(); c++) {
       const TTableCell& cell = own.Cells[static_cast<size_t>(c)];
       draft.Cell({row, first + c}).VMerged = cell.VMerged;
@@ -109,15 +120,11 @@ void LookLikeOthers(TDocFiles& doc, const TPastedContent& content, int par) {
   draft.WriteAsItIs();
 
   const TTable now = doc.GetTable(before.First);
-  for (const int i : unlike) {
+  if (!content.Text.Doc) aligned.clear();  // plain text has none
+  for (const auto& [i, cell] : aligned) {
     const TTable::TRow& row = now.Rows[static_cast<size_t>(start.Row + i)];
-    const std::vector<TCellText>& cells = copied[static_cast<size_t>(i)].Cells;
-    for (size_t c = 0; c < cells.size() && cells[c].From; c++) {
-      const int cell = now.Cells[static_cast<size_t>(row.FirstCell + CellBehind(*row.Row, edge)) + c].First;
-      TParFormat format = doc.Pars[cell]->Format;
-      format.Set(ppAlignment, content.Text.Doc->Pars[cells[c].From->First]->Format[ppAlignment]);
-      doc.SetParFormat(cell, format);
-    }
+    const int first = row.FirstCell + CellBehind(*row.Row, edge);
+    AlignAsCopied(doc, *content.Text.Doc, copied[static_cast<size_t>(i)], now, first, cell);
   }
   PlaceCaret(doc, doc.GetCellRangeByIndex(now.Rows[static_cast<size_t>(start.Row)].First, start.Index).Start);
 }

@@ -120,6 +120,10 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Plain, "r0", Groups, "11", "A|a|1/^|b|2/^|c|3/p|q|r/B|d|4/^|e|5"},
       {Plain, "01 02 11 12", Groups, "41", "A|a|1/^|b|2/^|c|3/B|d|4/^|q|r/^|t|u"},
       {Plain, "01 02 11 12", Groups, "r1", "A|a|1/^|q|r/^|t|u/^|c|3/B|d|4/^|e|5"},
+      // Titles and sums go along into the columns of the others, and those there follow new columns.
+      {"T:3/p|q|r/S:2|z", "r0 r1 r2", "a|b/c|d", "10", "a|b|/T:3/p|q|r/S:2|z/c|d|"},
+      {"T:2/p|q", "r0 r1", Plain, "11", "p|q|r/T:3/p|q|/s|t|u/v|w|x"},
+      {"a|b|c|d/e|f|g|h", "r1", "T:3/p|q|r/s|t|u", "21", "T:4/p|q|r|/e|f|g|h/s|t|u|"},
       // At the end of a row it comes below.
       {Plain, "r0", Plain, "e1", "p|q|r/s|t|u/p|q|r/v|w|x"},
       {Plain, "r0 r1", Plain, "e2", "p|q|r/s|t|u/v|w|x/p|q|r/s|t|u"},
