@@ -135,33 +135,14 @@ bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
 bool DeleteBreakBetweenTexts(TDoc& doc, const TFragment& range) {
   const TDocPos start = range.Start;
   if (doc.Pars[start.Par]->GetChar(start.Offset) != scSectionBreak) return false;
-  const bool meetsEmptyLine = start.Offset == 0 || doc.GetParLength(start.Par + 1) == 1;
-  const bool turns = !SharePaper(doc, start.Par, start.Par + 1);
-  if (meetsEmptyLine && !turns) return false;
+  if (start.Offset == 0 || doc.GetParLength(start.Par + 1) == 1) return false;
   const bool forward = doc.Caret == start;
   doc.Do.Run(daDeleteText, [&] {
-    if (turns) {
-      JoinTurnedPages(doc, start.Par);
-    } else {
-      doc.InsertText(u"\r", start);
-      doc.DeleteText(MakeFragment(start.Par + 1, 0, start.Par + 2, 0));
-    }
-    if (meetsEmptyLine) doc.DeleteText({start, {start.Par + 1, 0}});
-    doc.Caret = doc.GetPostActions().Caret = forward || meetsEmptyLine ? start : TDocPos{start.Par + 1, 0};
+    doc.InsertText(u"\r", start);
+    doc.DeleteText(MakeFragment(start.Par + 1, 0, start.Par + 2, 0));
+    doc.Caret = doc.GetPostActions().Caret = forward ? start : TDocPos{start.Par + 1, 0};
   });
   return true;
-}
-
-// The end of a section, inside of the text, where what is left on both sides of that lies otherwise.
-std::optional<int> FindTurnedEnd(TDoc& doc, const TCompoundFragment& ranges) {
-  const auto& [start, end] = ranges[0];
-  if (ranges.Count() > 1 || doc.GetStory(start.Par) != stMainText || end.Par > doc.GetStoryEnd(stMainText)) return {};
-  doc.UpdateSectionRanges();
-  const TSection &front = *doc.GetSection(start.Par), &behind = *doc.GetSection(end.Par);
-  const bool leavesBoth = start > TDocPos{front.FirstPar, 0} && end > TDocPos{behind.FirstPar, 0} &&
-                          end < TDocPos{behind.LastPar, doc.GetParLength(behind.LastPar) - 1};
-  const bool isTurned = behind.Index == front.Index + 1 && leavesBoth && !SharePaper(doc, start.Par, end.Par);
-  return isTurned ? std::optional(front.LastPar) : std::nullopt;
 }
 
 // One character, by a key, or one at each place of typing: such steps are undone word by word.
@@ -325,12 +306,7 @@ void DeleteSelection(TDoc& doc, TDeleteFlags how) {
   TCompoundFragment ranges = GetOwnCellsOfColumns(doc);
   doc.ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(doc, ranges[0]);
-  // All of it has the pages in front then. What was cut may come back, with the end of its section.
-  const std::optional<int> turned = how & dfMoved ? std::nullopt : FindTurnedEnd(doc, ranges);
-  doc.Do.Run(daDeleteText, [&] {
-    if (turned) JoinTurnedPages(doc, *turned);
-    doc.Do.DeleteText(ranges, how | dfTrailingPars | spaces);
-  });
+  doc.Do.DeleteText(ranges, how | dfTrailingPars | spaces);
   PlayEventSound(esDeleted);
 }
 

@@ -266,14 +266,6 @@ void DeleteEmptiedSectionEnd(TDocEditing& doc, int par) {
   LeaveCaretAt(doc, caret);
 }
 
-void JoinTurnedPages(TDocEditing& doc, int par) {
-  TSection &front = *doc.GetSection(par), &behind = *doc.GetSection(par + 1);
-  const bool isSheet = front.FirstPar > 0 && SharePaper(doc, front.FirstPar - 1, par + 1);
-  const bool isEmpty = LeavesNothing(doc, front, {front.FirstPar, doc.GetParLength(front.FirstPar) - 1}) &&
-                       doc.GetParLength(front.FirstPar) == 1;
-  isSheet || isEmpty ? doc.JoinSections(front, behind) : doc.JoinSections(behind, front);
-}
-
 size_t HashLetters(TDocEditing& doc, const TFragment& range) {
   const TSection& first = *doc.GetSection(range.Start.Par);
   std::u16string letters = GetHeaderLook(doc, first.GetShownHeader(hsHeader)).Text + u'|' +
@@ -289,6 +281,15 @@ size_t HashLetters(TDocEditing& doc, const TFragment& range) {
   return std::hash<std::u16string>()(letters);
 }
 
+// Whether the text behind takes the pages in front of it. That is so where the two lie otherwise; but a sheet between
+// others takes theirs, and an empty line those behind it.
+static bool TurnsBehind(TDocEditing& doc, const TSection& front, const TSection& behind) {
+  if (SharePaper(doc, front.FirstPar, behind.FirstPar)) return false;
+  const bool isSheet = front.FirstPar > 0 && SharePaper(doc, front.FirstPar - 1, behind.FirstPar);
+  const bool isEmpty = doc.GetParLength(front.FirstPar) == 1 && LeavesNothing(doc, front, {front.FirstPar, 0});
+  return !isSheet && !isEmpty;
+}
+
 TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc_(doc) {
   const auto& [start, end] = range;
   const int last = doc.GetStoryEnd(stMainText);
@@ -298,7 +299,6 @@ TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc
     going_.push_back(doc.Sections[static_cast<size_t>(i)].get());
   if (going_.empty()) return;
 
-  Remember(doc, TTextAcrossSections{HashLetters(doc, range)});
   around_.emplace(doc);
   annex_.emplace(doc, *remaining_, !std::ranges::all_of(going_, &TSection::IsAnnex));
   const TSection& first = *going_[0];
@@ -311,8 +311,14 @@ TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc
   const bool holdsOthers =
       remaining_->Format.BreakKind == sbContinuous && doc.GetPageSetupSection(*remaining_) == remaining_;
   const bool losesText = end > TDocPos{remaining_->FirstPar, 0} && !holdsOthers;
-  isEmptied_ = end >= TDocPos{last, doc.GetParLength(last) - 1} ||
-               ((leavesText || losesText) && LeavesNothing(doc, *remaining_, end));
+  becomesFirst_ = end >= TDocPos{last, doc.GetParLength(last) - 1} ||
+                  ((leavesText || losesText) && LeavesNothing(doc, *remaining_, end)) ||
+                  (leavesText && TurnsBehind(doc, first, *remaining_));
+  Remember(doc, TTextAcrossSections{HashLetters(doc, range), becomesFirst_});
+  if (becomesFirst_) {
+    behind_ = GetShownHeaders(doc);
+    std::erase_if(behind_, [&](const auto& shown) { return shown.first->Index <= remaining_->Index; });
+  }
   if (isBreak || leavesText)
     BeginLikeFirst();
   else
@@ -344,7 +350,7 @@ void TJoinedSections::BeginBehind(int par) {
     settings_.PageSetup.TitlePage = 1;
   }
   const auto kind = TBreakKind(going_.back()->Format.BreakKind);
-  if (par >= 0 && kind != sbContinuous && !isEmptied_ && doc_.GetSection(par)->Format.BreakKind != kind)
+  if (par >= 0 && kind != sbContinuous && !becomesFirst_ && doc_.GetSection(par)->Format.BreakKind != kind)
     beginsPage_ = {par, kind};
 }
 
@@ -356,10 +362,10 @@ int TJoinedSections::Join() {
     doc.StateFlags.set(sfSectionGeometryStale);
     doc.InvalidateFromPar(doc.GetPageSetupSection(section)->FirstPar);
   };
-  if (isEmptied_) settings_ = *going_[0];
+  if (becomesFirst_) settings_ = *going_[0];
   settings_.Format.BreakKind = remaining_->Format.BreakKind;  // what follows begins as before
   CommitValue<TSectionSettings>(doc_, *remaining_, settings_, repaginate);
-  if (isEmptied_) CommitValue(doc_, remaining_->IsAnnex, going_[0]->IsAnnex, repaginate);
+  if (becomesFirst_) CommitValue(doc_, remaining_->IsAnnex, going_[0]->IsAnnex, repaginate);
   GiveHeaders();
   const int end = doc_.GetStoryEnd(stMainText);
   if (beginsPage_) BeginPageBehind(doc_, beginsPage_->first, beginsPage_->second);
@@ -370,15 +376,15 @@ int TJoinedSections::Join() {
 
 void TJoinedSections::GiveHeaders() {
   const auto own = remaining_->HeaderFooters;
-  auto slots = isEmptied_ ? going_[0]->HeaderFooters : own;
-  for (size_t i = going_.size(); i-- > 0 && !isEmptied_;) {
+  auto slots = becomesFirst_ ? going_[0]->HeaderFooters : own;
+  for (size_t i = going_.size(); i-- > 0 && !becomesFirst_;) {
     if (going_[i]->IsAnnex && !remaining_->IsAnnex) continue;
     for (size_t slot = 0; slot < slots.size(); slot++) {
       if (!slots[slot]) slots[slot] = going_[i]->HeaderFooters[slot];
     }
   }
   doc_.SetSectHeaders(*remaining_, slots);
-  if (!isEmptied_) annex_->KeepHeaders();
+  becomesFirst_ ? KeepShownHeaders(doc_, behind_) : annex_->KeepHeaders();
   const auto deleteUnused = [&](const TDocEditing::THeaderFooters& headers) {
     for (size_t slot = 0; slot < slots.size(); slot++) {
       if (headers[slot] && headers[slot] != slots[slot]) doc_.DeleteHeaderFooter(*headers[slot]);

@@ -1,5 +1,6 @@
 // What becomes of sections when text goes that ends them: the last of them remains, and takes in what is left of the
-// others.
+// others, with its pages. Where those lie otherwise than the text in front, that keeps its own, and the rest takes
+// them.
 #pragma once
 
 #include <optional>
@@ -74,13 +75,10 @@ bool EmptiesSectionEnd(TDocEditing& doc, const TFragment& range);
 // That line goes, too, when they come elsewhere.
 void DeleteEmptiedSectionEnd(TDocEditing& doc, int par);
 
-// The section that ends with this paragraph joins the next one, which lies otherwise. The text behind takes the pages
-// in front of it; but a sheet between others takes theirs, and an empty line those behind it.
-void JoinTurnedPages(TDocEditing& doc, int par);
-
 // What a deletion has taken across the end of a section, to be known again when it comes back.
 struct TTextAcrossSections {
   size_t Letters;
+  bool TurnsBehind;  // what stood behind it has taken the pages in front
 };
 size_t HashLetters(TDocEditing& doc, const TFragment& range);  // with those of the header and footer above it
 
@@ -98,9 +96,10 @@ class TJoinedSections {
   TDocEditing& doc_;
   std::vector<TSection*> going_;
   TSection* remaining_ = nullptr;
-  bool isEmptied_ = false;                                // nothing is left of its own text: it becomes like the first
+  bool becomesFirst_ = false;  // nothing is left of its own text, or that lies otherwise than the text in front
   std::optional<std::pair<int, TBreakKind>> beginsPage_;  // behind this paragraph, as the text that goes did
   TSectionSettings settings_;
+  TShownHeaders behind_;  // of the sections that follow, when those of the remaining one go
   TPictureColumns pictures_;
   std::optional<TAnnexWithoutHost> annex_;
   std::optional<TTextAroundOthers> around_;

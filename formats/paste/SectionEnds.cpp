@@ -72,6 +72,20 @@ bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
          static_cast<const TSectionSettings&>(first) == section;
 }
 
+// Headers that sections of the content had from earlier ones of the text are those again.
+static void ForgetInheritedHeaders(TDocFiles& doc, TDoc& content, const TSection& place) {
+  content.UpdateSectionRanges();
+  for (const auto& section : content.Sections) {
+    for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+      const TField* before = section->GetInheritedHeader(slot);
+      const THeaderLook inherited =
+          before ? GetHeaderLook(content, before) : GetHeaderLook(doc, place.GetInheritedHeader(slot));
+      TField*& own = section->HeaderFooters[slot];
+      if (GetHeaderLook(content, own) == inherited) own = nullptr;
+    }
+  }
+}
+
 TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content) {
   const int place = doc.GetSelStartPos().Par;
   std::optional<TSectionBeginning> beginning = FindBeginningOfJoinedSection(doc);
@@ -84,12 +98,14 @@ TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content) {
   // Headers of theirs had gone to the next section, which had none.
   const auto before = GetShownHeaders(content)[content.Sections.end()[-2].get()];
   TSection& next = *doc.GetSection(place);
-  if (beginning) beginning->GiveTo(doc, next);
-  TSection& first = *content.Sections.front();
-  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {  // an empty one only hides those of earlier sections
-    if (!next.GetInheritedHeader(slot) && GetHeaderLook(content, first.HeaderFooters[slot]).IsEmpty())
-      first.HeaderFooters[slot] = nullptr;
+  ForgetInheritedHeaders(doc, content, next);
+  const auto isLast = [](const TTextAcrossSections&) { return true; };
+  if (const auto* gone = FindMemory<TTextAcrossSections>(doc, isLast); gone && gone->TurnsBehind) {
+    around.EndsAsContent = true;
+    content.Sections.back()->Format.BreakKind = next.Format.BreakKind;
+    return around;
   }
+  if (beginning) beginning->GiveTo(doc, next);
   const auto own = next.HeaderFooters;
   auto kept = own;
   for (size_t slot = 0; slot < own.size(); slot++) {

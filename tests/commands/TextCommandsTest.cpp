@@ -1,4 +1,5 @@
 #include "commands/text/ProtectionCommands.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/text/MultipleTyping.h"
 #include "formats/paste/Copy.h"
 #include "foundation/core/ValueScope.h"
@@ -244,17 +245,25 @@ TEST_F(CommandTest, ADeletedBreakTurnsNoPagesBeforeAWideOneOrBehindIt) {
   }
 }
 
-TEST_F(CommandTest, TextDeletedAcrossTheEndOfASectionTurnsNoPagesInFront) {
-  TDocBuilder(Doc).Par(u"a").SectionBreak(sbNextPage, u"b").Par(u"cd").Par(u"e");
-  Doc.Sections[1]->PageSetup.Landscape = 1;
+TEST_F(CommandTest, TextThatGoesAcrossTheEndOfASectionTurnsNoPagesInFront) {
+  TDocBuilder(Doc).Par(u"a").SectionBreak(sbNextPage, u"b").Par(u"cd").SectionBreak(sbNextPage, u"e").Par(u"f");
+  for (const size_t wide : {1, 2}) Doc.Sections[wide]->PageSetup.Landscape = 1;
+  Doc.GiveSectionHeader(*Doc.Sections[1], hsHeader);
+  Doc.InsertText(u"H", Doc.GetFieldRange(*Doc.Sections[1]->HeaderFooters[hsHeader]).Start);
   Open();
-  Doc.Select({{1, 0}, {2, 1}});
-  ExecuteCommand(cmDelete);
-  ASSERT_EQ(Doc.Sections.size(), 1u);
-  EXPECT_EQ(Doc.Sections[0]->PageSetup.Landscape, 0);
-  EXPECT_EQ(Text(0) + Text(1) + Text(2), u"ade");
-  Doc.Undo();
-  EXPECT_EQ(Doc.Sections.size(), 2u);
+  const auto headerOf = [&](size_t i) { return GetHeaderLook(Doc, Doc.Sections[i]->GetShownHeader(hsHeader)).Text; };
+  const std::function<void()> ways[] = {[] { ExecuteCommand(cmDelete); }, [] { ExecuteCommand(cmCut); },
+                                        [&] { Doc.Do.TypeText(u"x"); }};
+  for (const auto& way : ways) {
+    Doc.Select({{1, 0}, {2, 1}});
+    way();
+    ASSERT_EQ(Doc.Sections.size(), 2u);
+    EXPECT_EQ(Doc.Sections[0]->PageSetup.Landscape, 0);
+    EXPECT_EQ(headerOf(0), u"");
+    EXPECT_EQ(headerOf(1), u"H");  // which it had from the section that is gone
+    Doc.Undo();
+    EXPECT_EQ(Doc.Sections.size(), 3u);
+  }
 }
 
 TEST_F(CommandTest, ATableIsCopiedCutAndPasted) {
