@@ -144,6 +144,11 @@ void TSheets::ReadNumbering() {
   for (const TXML* node : *part.Root) {
     if (node->Name != "w:num") continue;
     TAutoList*& list = lists_[Number(node, "w:numId", 0)];
+    const auto whole = lists_.find(node->FindChild("vlt:partOf")->GetTextInt(0));
+    if (whole != lists_.end() && whole->second) {
+      list = whole->second;
+      continue;
+    }
     auto definition = definitions.find(named[Number(node, "w:numId", 0)]);
     if (definition != definitions.end() && !definition->second.Style.empty()) {
       const TXML* props = FindStyle(definition->second.Style, u"numbering")->FindChild("w:pPr");

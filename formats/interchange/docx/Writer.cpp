@@ -116,7 +116,10 @@ TWriter::TWriter(TDocFiles& doc, const TDocSavingOptions& options)
       out_(options.FileName),
       lists_(UsedLists(doc)),
       formerRules_((doc.StateFlags[sfFormerRules] && HasStopBehindIndent(doc)) || HasTextBehindIndent(doc)) {
-  for (const TAutoList* list : lists_) listNumbers_.emplace(list->Handle(), static_cast<int>(listNumbers_.size()) + 1);
+  for (const TAutoList* list : lists_) {
+    listNumbers_.emplace(list->Handle(), static_cast<int>(listNumbers_.size()) + 1);
+    if (const int level = FindLevelsApart(doc, *list); level > 0) apart_.push_back({list, level});
+  }
   notes_[0].Used = doc.StoryCounts[stFootnotes] > 0;
   notes_[1].Used = doc.StoryCounts[stEndnotes] > 0;
 }

@@ -42,7 +42,8 @@ class TWriter {
   const std::u16string& UsePlaceholderStyle();  // its id
   void WriteFontTable();
   void WriteNumbering();
-  void WriteLevel(TXML* parent, const TAutoList& list, int index, int picture);
+  void WriteLevel(TXML* parent, const TAutoList& list, int index, int picture, int number);
+  int NumberOfList(int32_t handle, int level) const;  // 0 for none
 
   // --- Properties (WriterProperties.cpp). Those that are set are written; without any, not even their element.
   struct TParProps {
@@ -94,7 +95,12 @@ class TWriter {
   std::vector<TStyleInfo> styles_;
   std::vector<const TAutoList*> lists_;
   std::unordered_map<int32_t, int> listNumbers_;  // by handle; from 1
-  bool formerRules_;                              // those of word processors before 2013
+  struct TLevelsApart {
+    const TAutoList* List;
+    int First;
+  };
+  std::vector<TLevelsApart> apart_;  // their numbers follow those of the lists
+  bool formerRules_;                 // those of word processors before 2013
   struct TNotes {
     bool Used = false;
     std::u16string StyleId, NumberStyleId;
@@ -114,6 +120,9 @@ class TWriter {
 };
 
 void WriteRunProps(TXML* parent, const TCharFormat& format, std::u16string_view style = {});
+// From which level on a list is written as one of its own, since LibreOffice begins every level anew below outer items,
+// also those that count on for ever; 0 where none needs that.
+int FindLevelsApart(const TDocModel& doc, const TAutoList& list);
 void WriteBorder(TXML* parent, std::string_view name, const TBorder& border, bool withSpace = false);
 void WriteShading(TXML* parent, TDocColor color);
 std::string ColorText(TDocColor color);

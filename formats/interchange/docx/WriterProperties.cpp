@@ -151,8 +151,7 @@ TXML* TWriter::WriteParProps(TXML* parent, const TParProps& props, bool evenEmpt
   if (has(ppList)) {
     TXML* numbering = node->AddChild("w:numPr");
     if (has(ppListLevel)) AddVal(numbering, "w:ilvl", format[ppListLevel]);
-    const auto number = listNumbers_.find(format[ppList]);
-    AddVal(numbering, "w:numId", number != listNumbers_.end() ? number->second : 0);
+    AddVal(numbering, "w:numId", NumberOfList(format[ppList], format[ppListLevel]));
   }
   flag(ppSuppressLineNumbers);
   if (has(ppBorders)) WriteParBorders(node, GetBorderSet(format[ppBorders]), GetBorderSet(props.Inherited[ppBorders]));

@@ -237,7 +237,41 @@ std::u16string_view NumberStyleName(int32_t style) {
 
 }  // namespace
 
-void TWriter::WriteLevel(TXML* parent, const TAutoList& list, int index, int picture) {
+int FindLevelsApart(const TDocModel& doc, const TAutoList& list) {
+  const auto countsOn = [](const TListLevel& level) { return level.NoRestart && level.RestartAfter == 0; };
+  const auto found = std::find_if(list.Levels.begin() + 1, list.Levels.end(), countsOn);
+  if (list.SingleLevel || found == list.Levels.end()) return 0;
+  const auto first = static_cast<int>(found - list.Levels.begin());
+  int last = first;
+  bool hasOuter = false;
+  std::array<bool, TAutoList::LevelCount> used{};
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    if (doc.Pars[par]->GetList() != &list) continue;
+    const int level = std::clamp(doc.Pars[par]->Format[ppListLevel], 0, TAutoList::LevelCount - 1);
+    if (level > first && last < first) return 0;  // it begins anew below an outer item
+    last = level;
+    hasOuter |= level < first;
+    used[static_cast<size_t>(level)] = true;
+  }
+  for (int level = first; level < TAutoList::LevelCount; level++) {
+    const bool matters = used[static_cast<size_t>(level)] ||
+                         doc.Styles.IndexOfListLevel(static_cast<int32_t>(list.Handle()), level) >= 0;
+    const auto isOuter = [&](char16_t c) { return c < first; };
+    if (matters && (list.Level(level).PictureBullet || std::ranges::any_of(list.Level(level).NumberText, isOuter)))
+      return 0;
+  }
+  return hasOuter && used[static_cast<size_t>(first)] ? first : 0;
+}
+
+int TWriter::NumberOfList(int32_t handle, int level) const {
+  const auto number = listNumbers_.find(handle);
+  if (number == listNumbers_.end()) return 0;
+  const auto apart = std::ranges::find(apart_, lists_[static_cast<size_t>(number->second) - 1], &TLevelsApart::List);
+  if (apart == apart_.end() || level < apart->First) return number->second;
+  return static_cast<int>(lists_.size() + static_cast<size_t>(apart - apart_.begin())) + 1;
+}
+
+void TWriter::WriteLevel(TXML* parent, const TAutoList& list, int index, int picture, int number) {
   const TListLevel& level = list.Level(index);
   TXML* node = parent->AddChild("w:lvl");
   node->AddAttrInt("w:ilvl", index);
@@ -251,7 +285,8 @@ void TWriter::WriteLevel(TXML* parent, const TAutoList& list, int index, int pic
     const TParFormat& par = doc_.Styles[base]->ParFormat;
     if (par[ppList] == handle && par[ppListLevel] == index) style = base;
   }
-  if (style >= 0) AddVal(node, "w:pStyle", styles_[static_cast<size_t>(style)].Id);
+  if (style >= 0 && NumberOfList(handle, index) == number)
+    AddVal(node, "w:pStyle", styles_[static_cast<size_t>(style)].Id);
   if (level.Legal) AddFlag(node, "w:isLgl");
   AddVal(node, "w:suff", NameOf(NumberFollowers, level.Follow));
   AddVal(node, "w:lvlText", NumberTextOf(level));
@@ -277,19 +312,24 @@ void TWriter::WriteNumbering() {
   }
   picture = 0;
   int number = 0;
-  for (const TAutoList* list : lists_) {
+  const auto writeDefinition = [&](const TAutoList& list) {
     TXML* abstract = part.Tree->AddChild("w:abstractNum");
     abstract->AddAttrInt("w:abstractNumId", ++number);
-    AddVal(abstract, "w:multiLevelType", list->SingleLevel ? u"singleLevel" : u"multilevel");
-    for (int i = 0; i < LevelCountOf(*list); i++) {
-      WriteLevel(abstract, *list, i, picture);
-      if (list->Level(i).PictureBullet) picture++;
+    AddVal(abstract, "w:multiLevelType", list.SingleLevel ? u"singleLevel" : u"multilevel");
+    for (int i = 0; i < LevelCountOf(list); i++) {
+      WriteLevel(abstract, list, i, picture, number);
+      if (list.Level(i).PictureBullet) picture++;
     }
-  }
+  };
+  for (const TAutoList* list : lists_) writeDefinition(*list);
+  for (const TLevelsApart& levels : apart_) writeDefinition(*levels.List);
   for (int i = 1; i <= number; i++) {
     TXML* instance = part.Tree->AddChild("w:num");
     instance->AddAttrInt("w:numId", i);
     AddVal(instance, "w:abstractNumId", i);
+    if (const auto apart = static_cast<size_t>(i) - 1; apart >= lists_.size())
+      AddOwnItem(instance, "vlt:partOf",
+                 std::to_string(listNumbers_.at(static_cast<int32_t>(apart_[apart - lists_.size()].List->Handle()))));
   }
 }
 

@@ -1,6 +1,8 @@
 // What is written into DOCX files, and that it comes back.
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "document/model/FieldTypes.h"
 #include "editing/text/PictureRoom.h"
 #include "formats/Document.h"
@@ -489,6 +491,32 @@ TEST(DocxWriter, ANumberBelongsToTheStyleThatOthersHaveItFrom) {
                             R"({\*\listoverridetable{\listoverride\listid1\ls1}}\s2\ls1 a\par})"));
   const std::string lists = Unzipped(doc.WriteBytes(dfDOCX))["word/numbering.xml"];
   EXPECT_NE(lists.find("<w:pStyle w:val=\"Un\"/>"), std::string::npos) << lists;
+}
+
+// For other programs, each level begins anew below an outer item.
+TEST(DocxWriter, NumbersThatCountThroughChaptersDoSoAlsoWhereOthersReadThem) {
+  TDoc doc;
+  std::string rtf = R"({\rtf1{\*\listtable{\list{\listlevel\levelstartat1{\leveltext\'02\'00.;}})"
+                    R"({\listlevel\levelstartat1\levelnorestart1{\leveltext\'02D\'01;}}\listid1}})"
+                    R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
+  for (const char level : std::string_view("01101")) rtf += std::string(R"(\pard\ls1\ilvl)") + level + R"( a\par)";
+  ASSERT_TRUE(doc.LoadBytes(rtf + "}"));
+  const auto numbersOf = [](TDoc& read) {
+    std::string numbers;
+    read.RenumberLists();
+    for (int par = 0; par < 5; par++) numbers += WideToUtf8(read.Pars[par]->GetListNumberText());
+    return numbers;
+  };
+  const std::string before = numbersOf(doc);
+  TEntries parts = Unzipped(doc.WriteBytes(dfDOCX));
+  TDoc again, other;
+  ASSERT_TRUE(again.LoadBytes(Zipped(parts), dfDOCX));
+  EXPECT_EQ(numbersOf(again), before);
+  EXPECT_EQ(again.Pars[0]->GetList(), again.Pars[1]->GetList());
+  std::string& lists = parts["word/numbering.xml"];
+  lists = std::regex_replace(lists, std::regex("<w:lvlRestart[^>]*>|<!--.*?-->"), "");
+  ASSERT_TRUE(other.LoadBytes(Zipped(parts), dfDOCX));
+  EXPECT_EQ(numbersOf(other), before);
 }
 
 TEST(DocxWriter, WordsGalleryOffersTheStylesThatAreChosenByHand) {
