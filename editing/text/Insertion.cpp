@@ -174,6 +174,10 @@ void PartPar(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TContent 
   doc.ReplacePars(pos.Par, 1, std::move(pars));
 }
 
+bool BringsNoPars(const TTextBlock& block) {
+  return std::ranges::none_of(block.Pars, [](const TTextBlock::TBlockPar& part) { return part.Format.has_value(); });
+}
+
 // The block's first part joins what stands before the place, its tail what stands behind it. Answers where it ends.
 TDocPos InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TInsertFlags flags) {
   const int lastPar = pos.Par + static_cast<int>(block.Pars.size());
@@ -190,7 +194,9 @@ TDocPos InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, 
   const bool breaks = !block.Pars.empty(), parts = breaks || HoldsBreak(block.Tail);
   auto [staying, yielding] = flags & (ifInFields | ifReplaces) ? std::pair(marks, TContent())
                                                                : doc.PartMarks(marks, parts || flags & ifBetweenWords);
-  if ((parts || flags & ifBetweenWords) && pos.Offset > 0) KeepEmptyFields(doc, pos, staying, yielding);
+  // Who begins a new line at a picture that stands alone writes below it. Whole paragraphs come in front of that.
+  const bool isBelow = pos.Offset > 0 || (par.Length() == 1 && BringsNoPars(block));
+  if ((parts || flags & ifBetweenWords) && isBelow) KeepEmptyFields(doc, pos, staying, yielding);
   const int32_t tailLength = block.Tail.Length();
   const TCharFormat before = par.GetPlainFormat(pos.Offset);
   const TCharFormat running = pos.Offset == 0 ? DefaultCharFormat() : before;
@@ -307,7 +313,7 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   if (pos.Par < Pars.Count() && !(flags & ifReplaces) && !IsPageNumber(block, *Pars[pos.Par], pos.Offset))
     EndGeneratedText(*this, pos);
   const bool breaks = !block.Pars.empty();
-  const bool goesOn = std::ranges::none_of(block.Pars, [](const auto& part) { return part.Format.has_value(); });
+  const bool goesOn = BringsNoPars(block);
   const bool pushes = block.Pars.size() == 1 || pos.Offset == 0;
   const TLinksShowingAddress links(*this, {pos, pos}, !breaks && !(flags & ifReplaces));
   const TCorrectedResults results(*this, {pos, pos}, !(flags & (ifReplaces | ifCorrects)), bool(flags & ifMatch));

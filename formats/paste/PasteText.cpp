@@ -181,9 +181,19 @@ void BeginLine(TDocFiles& doc) {
   look.GiveTo(doc, par);
 }
 
+// A line that holds but a picture beside it is none that others may take.
+bool HoldsPicture(const TPar& line) { return line.Length() == 1 && line.Has(pfAnchoredShapes); }
+
+// Paragraphs come in front of such a line, which may have a caption below it. But who goes on behind a letterhead, or
+// at the end of the text, writes below.
+bool IsBelowPicture(TDocEditing& doc, int par) {
+  const bool isFirst = par == 0 || doc.GetAreaEnd(par - 1) < par;
+  return HoldsPicture(*doc.Pars[par]) && (isFirst || !HasLineBelow(doc, par));
+}
+
 // Words take the place of what is selected. Before paragraphs come, that goes, up to its last mark.
 TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, const TDelivery& delivery) {
-  const TPlaceForText place = DescribePlace(doc, delivery.Replaces);
+  TPlaceForText place = DescribePlace(doc, delivery.Replaces);
   const bool isWords = AreWords(text, place);
   bool replacesMark = delivery.TakesMark;
   if (doc.HasSelection() && !delivery.TakesMark && (text.HasMark || !isWords)) {  // the one that is there ends them
@@ -208,6 +218,7 @@ TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, cons
     BeginLine(doc);
     FormatBreakAlone(doc, doc.Caret.Par - 1);
   }
+  place.HasTextBefore |= IsBelowPicture(doc, doc.Caret.Par);
   const TJoinedEnds joined = FindJoinedEnds(text, place);
   const bool endsPar = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   if (place.HasTextBefore && !joined.Before) {
@@ -220,7 +231,8 @@ TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, cons
   }
   // A break behind them stays in a paragraph of its own. An empty line has its mark, and gets one more.
   // So has the last line of a text when what comes ends with an empty one.
-  const bool hasMark = text.IsMark || (text.EndsWithEmptyLine && !HasLineBelow(doc, doc.Caret.Par));
+  const bool hasMark = text.IsMark || (text.EndsWithEmptyLine && !HasLineBelow(doc, doc.Caret.Par)) ||
+                       HoldsPicture(*doc.Pars[doc.Caret.Par]);
   const bool atEnd = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1 && (!hasMark || place.HasTextBefore);
   return {.Joined = joined, .TakesMark = joined.Behind || atEnd};
 }

@@ -64,6 +64,23 @@ TEST(Paste, ABlankLineMovesWithThePictureBesideIt) {
   EXPECT_EQ(doc.GetFieldRange(*pictures[0]).Start, (TDocPos{0, 0}));
 }
 
+// A caption may stand below it. But behind a letterhead, or at the end, somebody goes on writing.
+TEST(Paste, ALineWithAPictureBesideItIsNoneToTake) {
+  for (const auto& [lines, place, text, picture] : std::initializer_list<std::tuple<int, int, const char*, int>>{
+           {3, 1, "¶x¶y¶¶¶", 3}, {3, 0, "¶x¶y¶¶¶", 0}, {2, 1, "¶¶x¶y¶", 1}, {1, 0, "¶x¶y¶", 0}}) {
+    TDoc doc;
+    TDocBuilder builder(doc);
+    for (int line = 0; line < lines; line++) {
+      if (line == place) builder.FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+      builder.Par();
+    }
+    doc.SetCaretAt(place, 0);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1 x\par y\par})")));
+    EXPECT_EQ(Outline(doc), text) << place << " of " << lines;
+    EXPECT_EQ(doc.GetFieldRange(*doc.CollectFieldsInRange(doc.GetMainTextRange())[0]).Start.Par, picture);
+  }
+}
+
 TEST(Paste, APictureStandsBesideAnEmptyFieldNotRoundIt) {
   TDoc doc;
   TDocBuilder builder(doc);
