@@ -358,8 +358,26 @@ void TItemHabits::FindTextsApart() {
   apart_.insert(comers_.Kept.begin(), comers_.Kept.end());
 }
 
+// "Décision 1" of a list that leaves none began where others say the same: behind a heading, if one parts them now, and
+// not the text that came with it.
+void TItemHabits::LearnFromWholeLists() {
+  std::set<std::pair<std::u16string, int32_t>> others;
+  const auto firstOf = [&](int par) {
+    return std::pair(LookAt(par), doc_.Pars[par]->GetList()->Level(LevelOf(*doc_.Pars[par])).Start);
+  };
+  for (int par = first_; par <= last_; par++) {
+    if (doc_.Pars[par]->GetList() && !isNew_[Index(par)]) others.insert(firstOf(par));
+  }
+  for (int par = first_; par <= last_; par++) {
+    const bool isAlone = CameWith(par) && HasWords(CameWith(par)->Level(LevelOf(*doc_.Pars[par]))) &&
+                         !IsCaption(*doc_.Pars[par]) && !At(par).TextCame && LeftNone(par);
+    if (isAlone && others.contains(firstOf(par))) beginAnew_[LookAt(par)].insert(BodyText - 1);
+  }
+}
+
 // Moved items tell what their lists did behind text that came in front of them, and between them.
 void TItemHabits::LearnFromLeft() {
+  if (!comers_.Passing) LearnFromWholeLists();
   std::map<const TAutoList*, int> texts;                // in front of the last item
   std::set<std::pair<int, const TAutoList*>> headings;  // and the lists below them
   for (int par = first_; par <= last_; par++) {

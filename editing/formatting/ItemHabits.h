@@ -167,6 +167,7 @@ class TItemHabits {
   bool LostItsHeading(const TAutoList& list) const;
   void LearnPastSteps(int par);  // that came between an item and the one before it
   void LearnFromLeft();
+  void LearnFromWholeLists();
   void FindTextsApart();
   bool HasOuterHeading(int par, int parting) const;
   std::optional<int> FindBehindText(const std::u16string& look, int heading) const;

@@ -421,7 +421,7 @@ TPlaceInList TReader::FindAsPart(int par) {
   if (!above) return {};
   TAutoList& list = *above->List;
   if (LookAlike(own, level, list, above->Level)) {
-    const bool hasLevel = !list.SingleLevel && above->Level + 1 < TAutoList::LevelCount;
+    const bool hasLevel = !list.SingleLevel && above->Level + 1 < TAutoList::LevelCount && !comers_.Lists.at(&own).Left;
     return hasLevel && IsBelowHeading(par, above->Last) ? TPlaceInList{&list, above->Level + 1} : TPlaceInList();
   }
   if (SinksAlone(par, {&list, above->Level + 1}, *above)) return {};

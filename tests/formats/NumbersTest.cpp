@@ -741,6 +741,27 @@ TEST(Numbers, OfAPartThatMovesStayAsTheyAre) {
   }
 }
 
+TEST(Numbers, OfDecisionsBeginAnewWithEachMeetingAlsoWhenOnlyOneOtherHasSome) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("HHEHeee")));
+  doc.Select({{2, 0}, {3, 0}});
+  CopySelectionTo(doc, {1, 0}, true);
+  EXPECT_EQ(NumbersOf(doc), "E1E1E2E3");
+}
+
+// The parts of each chapter have a list of their own, though that of the chapters has a level for them.
+TEST(Numbers, OfPartsThatMoveWithTheirChapterStayAlsoWhereItsOwnLookLikeThem) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}{\listlevel\levelnfc0{\leveltext\'04\'00.\'01.;}})"
+      R"(\listid1}{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid2}{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}})"
+      R"(\listid3}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}{\listoverride\listid3\ls3}})"
+      R"(\outlinelevel0\ls1 A\par\outlinelevel1\ls2 a\par\outlinelevel0\ls1 B\par\outlinelevel1\ls3 b\par c\par\pard end\par})"));
+  doc.Select({{2, 0}, {5, 0}});
+  CopySelectionTo(doc, {0, 0}, true);
+  EXPECT_EQ(NumbersOf(doc), "1.1.2.2.1.");
+}
+
 TEST(Numbers, OfAStepGoOnWithItsListAgainWhenItComesBackBehindItsPart) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(Write("t1a11Ht")));
