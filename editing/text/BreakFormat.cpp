@@ -59,7 +59,7 @@ void TakeNextStyle(TDocEditing& doc, int par) {
 
 void PartEndMark(TDocEditing& doc, int par, int32_t before) {
   const TDocPos mark{par, doc.GetParLength(par) - 1 - before};
-  doc.InsertText(u"\r", mark);
+  doc.InsertText(u"\r", mark, doc.Pars[par]->GetPlainFormat(doc.GetParLength(par)));  // numbers look like their mark
   FormatBreakAlone(doc, par + 1);
 }
 

@@ -420,6 +420,20 @@ TEST(Paste, MovedTextTakesItsNumbersAlongHoweverItMoves) {
   }
 }
 
+TEST(Paste, TheLastNumberOfATextLooksAsItDidWhenItsSectionMoves) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
+                            R"({\*\listoverridetable{\listoverride\listid1\ls1}}\outlinelevel0 A\par\pard a\sect)"
+                            R"(\pard\outlinelevel0 B\par\pard\ls1{\i b}\par})"));
+  const std::vector<THeading> headings = ListHeadings(doc);
+  TOutline outline(doc, headings, 8);
+  outline.SelectOnly(1);
+  outline.MoveBefore(0);
+  EXPECT_EQ(doc.Pars[1]->GetText()[0], u'b');
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpItalic], 1);
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(2)[cpItalic], 0);
+}
+
 // "H" is a title; "1" and "2" are decisions of two meetings, "a" their articles, both numbered by the list of their
 // meeting.
 TEST(Paste, MovedDecisionsKeepTheirArticlesInOneListWithThem) {
