@@ -343,6 +343,10 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     const TBeginning& beginning = beginnings_[static_cast<size_t>(order[i])];
     const bool leavesParts = beginning.WithParts && (i + 1 == now.size() || now[i + 1].Level <= now[i].Level);
     wanted.push_back(leavesParts ? 0 : beginning.Breaks);  // the page goes on beginning with them
+    // A title that comes above the parts that begin a section begins it for them.
+    const bool getsTitle = i > 0 && order[i - 1] + 1 != order[i] && now[i - 1].Level < now[i].Level;
+    if (getsTitle && beginning.Section && wanted.size() > 1)
+      wanted.end()[-2] = std::max(wanted.end()[-2], std::exchange(wanted.back(), 0));
   }
   if (!wanted.empty()) wanted[0] = std::max(wanted[0], breaksOfCover_);
   // The one that began the text and the one that now does change parts.

@@ -362,10 +362,9 @@ TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool b
   if (next.FirstPar != before || (before > 0 && !BeginsPage(doc, before)) ||
       doc.GetSection(pars.Last) != doc.GetSection(pars.First))
     return TMeeting::Text;
-  // A heading that comes back above its parts ends no pages in front, which would become its own.
   const bool isAlone = pars.First == pars.Last;
   if (isAlone && doc.Pars[pars.First]->Format[ppOutlineLevel] < doc.Pars[before]->Format[ppOutlineLevel])
-    return TMeeting::Text;
+    return TMeeting::Title;
   const TSection* front = before > 0 ? doc.GetSection(before - 1) : nullptr;
   const bool likeNext = LookAlike(doc, next, section);
   if (front && !behindCover && LookAlike(doc, *front, section)) {

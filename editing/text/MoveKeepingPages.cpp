@@ -291,6 +291,18 @@ void PartFromSection(TDocEditing& doc, TSection& section, int count, TBreakKind 
   BecomeGuest(doc, newcomer, home);
 }
 
+// A heading comes to stand above the first paragraph of a section, also from the one in front, whose end it passes.
+void MoveAsTitle(TDocEditing& doc, int heading, int before) {
+  MoveParBlocks(doc, {{heading, heading}}, before);
+  int& par = doc.GetPostActions().Caret.Par;
+  if (doc.Pars[par]->GetSectionBreak() && !doc.IsInTable(par - 1)) {
+    GiveBreak(doc, par, par - 1);
+  } else if (par < doc.GetStoryEnd(stMainText) && IsSectionBreakAlone(*doc.Pars[par + 1])) {
+    Rearrange(doc, {{par + 1, par + 1}, {par, par}});
+    par++;
+  }
+}
+
 void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   const auto [first, last] = pars;
   const TSection& home = GetHome(doc, *doc.GetSection(first));
@@ -300,6 +312,7 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   const bool fills = firstSection.FirstPar == first && lastSection.LastPar == last;
   const bool runsOn = fills && FindTextAtPlace(doc, pars, before, endsPart) && !ListPartsOfText(doc, pars).empty();
   const bool whole = fills && !runsOn;
+  if (meeting == TMeeting::Title && !whole) return MoveAsTitle(doc, first, before);
   // The only chapter of its section has the pages of that, whatever title stands in front of it.
   const bool isOnly = !fills && lastSection.LastPar == last && GetStartOfWhole(doc, firstSection) == TDocPos{first, 0};
   const bool apart =

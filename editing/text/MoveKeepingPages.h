@@ -9,6 +9,7 @@
 enum class TMeeting : uint8_t {
   Text,      // it begins that section
   EndsPart,  // it ends the part of the text in front, as the last section of a chapter does: the break comes behind it
+  Title,     // it stands above the parts that begin that section, on their pages
   OwnSection,  // it becomes a section like that one, which goes on beginning as it did
 };
 

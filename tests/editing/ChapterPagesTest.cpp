@@ -268,7 +268,7 @@ TEST(ChapterPages, PartsLeaveTheSectionOfSeveralAndTakeNoPagesOfAnother) {
 }
 
 // The title of "c" goes in front of that of "b", and back.
-TEST(ChapterPages, ATitleThatComesBackToItsPartsLeavesTheHeaderOfOthers) {
+TEST(ChapterPages, ATitleThatComesBackToItsPartsHasTheirHeader) {
   const TParFormat heading{{ppOutlineLevel, 0}}, part{{ppOutlineLevel, 1}};
   TTestDoc doc;
   TDocBuilder text(doc);
@@ -288,11 +288,9 @@ TEST(ChapterPages, ATitleThatComesBackToItsPartsLeavesTheHeaderOfOthers) {
     outline.MoveBefore(place);
   }
   std::string headers;
-  for (const THeading& one : ListHeadings(doc)) {
-    if (one.Level > 0)
-      headers += WideToUtf8(GetHeaderLook(doc, GetShownHeaders(doc)[doc.GetSection(one.Par)][hsHeader]).Text);
-  }
-  EXPECT_EQ(headers, "aabbcc");
+  for (const THeading& one : ListHeadings(doc))
+    headers += WideToUtf8(GetHeaderLook(doc, GetShownHeaders(doc)[doc.GetSection(one.Par)][hsHeader]).Text);
+  EXPECT_EQ(headers, "aaabbbccc");
 }
 
 // On the backs of their chapters stand wide sheets.
