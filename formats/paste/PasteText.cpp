@@ -218,7 +218,7 @@ TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, cons
     BeginLine(doc);
     FormatBreakAlone(doc, doc.Caret.Par - 1);
   }
-  place.HasTextBefore |= IsBelowPicture(doc, doc.Caret.Par);
+  place.HasTextBefore |= !delivery.IsMoved && IsBelowPicture(doc, doc.Caret.Par);
   const TJoinedEnds joined = FindJoinedEnds(text, place);
   const bool endsPar = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   if (place.HasTextBefore && !joined.Before) {
@@ -377,8 +377,11 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   const bool inTable = IsSelectionInOneTable(doc_);
   const bool replaces = doc_.HasSelection(), hasMark = content_.Describe(text).HasMark;
   const bool comesBack = ComesBack(doc_, text, hasMark, content_.Data.Select);
-  TDelivery delivery{
-      .ComesBack = comesBack, .Replaces = replaces, .Item = FindSelectedItem(doc_, text), .Repeated = repeated};
+  TDelivery delivery{.ComesBack = comesBack,
+                     .IsMoved = content_.Data.IsMoved,
+                     .Replaces = replaces,
+                     .Item = FindSelectedItem(doc_, text),
+                     .Repeated = repeated};
   if (!comesBack) {
     const TDocPos start = doc_.GetSelStartPos();
     content_.LeaveMarkOfOtherWords(doc_.Pars[start.Par]->OnlyBreaksBefore(start.Offset));

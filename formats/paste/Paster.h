@@ -19,6 +19,7 @@ struct TRepeatedText {
 struct TDelivery {         // what is known of text on its way
   TPastedText Text{};      // when it was read for this place
   bool ComesBack = false;  // to where it was
+  bool IsMoved = false;    // within the document
   bool Replaces = false;   // what was selected, and may be gone by now
   TPlaceInList Item{};     // when that began with one
   bool TakesMark = false;  // that of the last paragraph it replaces, which is no longer selected
