@@ -1,7 +1,7 @@
 #include "editing/formatting/NeighbourHeadings.h"
 
 #include <algorithm>
-#include <ranges>
+#include <map>
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/ListItems.h"
@@ -14,6 +14,10 @@ bool HasNumber(const TPar& par) { return par.GetList() && ShowsNumbers(par.Forma
 bool LookAlike(const TPar& par, const TPar& other) {
   return par.GetList() == other.GetList() ? LevelOf(par) == LevelOf(other)
                                           : LookAlike(*par.GetList(), LevelOf(par), *other.GetList(), LevelOf(other));
+}
+
+bool IsNumberedHeading(const TPar& par) {
+  return HasNumber(par) && par.Format[ppOutlineLevel] < BodyText && par.GetStyle() && par.GetStyle()->IsHeading();
 }
 
 struct TFormerNumber {  // of a heading that took that of others
@@ -30,12 +34,22 @@ class TNeighbourHeadings {
       for (int par = std::max(first, story_.Start.Par); par < first + count && par <= story_.End.Par; par++)
         came_[static_cast<size_t>(par - story_.Start.Par)] = true;
     }
+    for (int par = story_.Start.Par; par <= story_.End.Par; par++) {
+      if (Came(par) || !IsNumberedHeading(*doc.Pars[par])) continue;
+      std::vector<const TPar*>& looks = looks_[KeyOf(*doc.Pars[par])];
+      if (std::ranges::none_of(looks, [&](const TPar* other) { return LookAlike(*doc.Pars[par], *other); }))
+        looks.push_back(doc.Pars[par]);
+    }
+    hasFormer_ = FindMemory<TFormerNumber>(doc, [](const auto&) { return true; });
   }
 
   bool Came(int par) const { return came_[static_cast<size_t>(par - story_.Start.Par)]; }
 
   // Empty when a heading keeps its number.
   TPlaceInList Find(int heading) const {
+    const auto looks = looks_.find(KeyOf(*doc_.Pars[heading]));
+    const auto isOther = [&](const TPar* other) { return !LookAlike(*doc_.Pars[heading], *other); };
+    if (!hasFormer_ && (looks == looks_.end() || std::ranges::none_of(looks->second, isOther))) return {};
     const int above = FindInChapter(heading, -1), below = FindInChapter(heading, 1);
     for (const int other : {above, below}) {
       if (other >= 0 && LookAlike(*doc_.Pars[heading], *doc_.Pars[other])) return {};
@@ -50,12 +64,13 @@ class TNeighbourHeadings {
   }
 
  private:
+  using TKey = std::pair<const TStyle*, int32_t>;  // style and level
+  static TKey KeyOf(const TPar& heading) { return {heading.GetStyle(), heading.Format[ppOutlineLevel]}; }
   int32_t OutlineOf(int par) const { return doc_.Pars[par]->Format[ppOutlineLevel]; }
   bool IsIn(int par) const { return par >= story_.Start.Par && par <= story_.End.Par; }
   bool IsNeighbour(int heading, int other) const {
-    const TStyle* style = doc_.Pars[heading]->GetStyle();
-    return !Came(other) && OutlineOf(other) == OutlineOf(heading) && HasNumber(*doc_.Pars[other]) && style &&
-           style->IsHeading() && doc_.Pars[other]->GetStyle() == style;
+    return !Came(other) && OutlineOf(other) == OutlineOf(heading) && IsNumberedHeading(*doc_.Pars[other]) &&
+           doc_.Pars[other]->GetStyle() == doc_.Pars[heading]->GetStyle();
   }
 
   int FindInChapter(int heading, int direction) const {
@@ -104,12 +119,16 @@ class TNeighbourHeadings {
     const std::u16string text = doc_.Pars[heading]->GetText();
     const auto* former = FindMemory<TFormerNumber>(doc_, [&](const auto& each) { return each.Heading == text; });
     TAutoList* list = former ? FindList(doc_, former->List) : nullptr;
-    return list ? TPlaceInList{list, former->Level} : TPlaceInList();
+    const TPar& par = *doc_.Pars[heading];
+    const bool isOther = list && !LookAlike(*par.GetList(), LevelOf(par), *list, former->Level);
+    return isOther ? TPlaceInList{list, former->Level} : TPlaceInList();
   }
 
   const TDocEditing& doc_;
   const TFragment story_;
   std::vector<bool> came_;
+  std::map<TKey, std::vector<const TPar*>> looks_;  // of the numbers here, one heading for each
+  bool hasFormer_ = false;
 };
 
 }  // namespace
@@ -121,7 +140,7 @@ void CountAsNeighbourHeadings(TDocEditing& doc, TComers& comers) {
   for (int heading = story.Start.Par; heading <= story.End.Par; heading++) {
     const TPar& par = *doc.Pars[heading];
     TAutoList* const own = par.GetList();
-    if (!neighbours.Came(heading) || !IsHeading(par) || !own || !HasNumber(par) || comers.Kept.contains(own) ||
+    if (!neighbours.Came(heading) || !IsNumberedHeading(par) || comers.Kept.contains(own) ||
         !comers.Lists.contains(own))
       continue;
     const TPlaceInList place = neighbours.Find(heading);

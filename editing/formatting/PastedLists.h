@@ -11,6 +11,7 @@
 // 5. Whole texts keep the numbers that they have, and so do decisions that come with their chapter. Where these are the
 // next ones of a row, they are of that row.
 // 6. What comes together goes on together or not at all: the examples of a letter, a chapter's title and its parts.
+// 7. Among headings of their style that have another number, headings take that first: NeighbourHeadings.h.
 // What a text does with its numbers is read in ItemHabits.h.
 #pragma once
 
