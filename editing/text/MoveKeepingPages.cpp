@@ -339,6 +339,13 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   // The line below a table, on which only a break stood, goes on parting it from what follows. Chapters that end with
   // a table do without one.
   const bool isBelowTable = before > 0 && before < next && doc.IsInTable(before - 1);
+  if (isBelowTable && doc.Pars[before]->GetSectionBreak() && doc.Pars[before]->Has(pfAddedForOthers)) {
+    MoveParBlocks(doc, {pars}, before);  // the end of the section goes back to such text as it was left by
+    const TDocPos caret = doc.GetPostActions().Caret;
+    DeleteEmptiedSectionEnd(doc, caret.Par + pars.Last - pars.First + 1);
+    doc.GetPostActions().Caret = caret;
+    return;
+  }
   if (isBelowTable && !doc.IsInTable(pars.Last) && !doc.Pars[before]->Has(pfPartedBreak)) {
     if (!doc.Pars[before]->GetSectionBreak()) {
       InsertEmptyPar(doc, before);

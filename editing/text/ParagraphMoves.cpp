@@ -128,11 +128,13 @@ void GoWithoutBreaks(TDocEditing& doc, std::vector<TParBlock>& blocks, int& targ
       }
       ExchangeBreaks(doc, last, before);
     } else if (last > blocks[i].First && IsEmptyPar(doc, last)) {
+      if (doc.IsInTable(before)) MarkPar(doc, last, pfAddedForOthers);
       last--;
     } else if (!doc.IsInTable(before)) {
       GiveBreak(doc, last, before);
     } else {
       partMark();
+      MarkPar(doc, last + 1, pfAddedForOthers);
     }
   }
 }
@@ -160,6 +162,7 @@ void PassWithoutBreak(TDocEditing& doc, const TSection& section, int last, int& 
     GiveBreak(doc, passed, last);
   } else {
     PartEndMark(doc, passed);
+    MarkPar(doc, passed + 1, pfAddedForOthers);
   }
 }
 
