@@ -95,8 +95,7 @@ bool StandsBelowHeadingAlone(TDocFiles& doc, int par) {
   return par == table.Last && FindRowsBetweenTitles(doc, table).First + 1 == table.Rows.size();
 }
 
-bool HoldsText(TDocFiles& doc, const TTableRow* row) {
-  const TTable& table = doc.GetTable(doc.Caret.Par);
+bool HoldsText(TDocFiles& doc, const TTable& table, const TTableRow* row) {
   return std::ranges::any_of(table.Cells, [&](const TTable::TCell& cell) {
     return table.Rows[static_cast<size_t>(cell.Row)].Row == row && !doc.IsRowEnd(cell.First) &&
            !GetTextOfCell(doc, cell.First).empty();
@@ -148,6 +147,19 @@ bool FitsAroundTitles(TDocFiles& doc, const TPastedContent& content) {
   if (cells.size() != blank.size()) return false;
   auto isBlank = blank.begin();
   return std::ranges::all_of(cells, [&](const auto& row) { return *isBlank++ || row.second == copied.Columns; });
+}
+
+// Whether rows of another program, with as many columns, take the place of the selected ones: unless these are the
+// headings, a form, or have the same cells, which are filled.
+bool TakePlaceOfRows(TDocFiles& doc, const TPastedContent& content) {
+  const TTable table = doc.GetTable(doc.GetSelStartPos().Par);
+  const std::vector<int> rows = GetSelectedRows(doc);
+  const TValues copied = CopiedTexts(content);
+  const auto recordOf = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row; };
+  const auto isFilled = [&](int row, const auto& texts) { return recordOf(row)->CellCount() == std::ssize(texts); };
+  return content.Text.Doc && rows[0] > static_cast<int>(FindRowsBetweenTitles(doc, table).First) &&
+         CopiedGrid(content).Columns == CountColumns(doc, table.First) && !std::ranges::equal(rows, copied, isFilled) &&
+         std::ranges::all_of(rows, [&](int row) { return HoldsText(doc, table, recordOf(row)); });
 }
 
 // The text of a table that was selected as a whole doesn't stay beside the new one.
@@ -329,9 +341,10 @@ void TCellPaster::PasteAtCell(TPasteMode mode) {
     if (inTheWay) AddRowsToFill(*inTheWay);
     if (mode == pmNewRows) {
       const TTableRow* row = doc_.GetTableRow(par);
-      const bool hasText = HoldsText(doc_, row);
+      const auto hasText = [&] { return HoldsText(doc_, doc_.GetTable(doc_.Caret.Par), row); };
+      const bool hadText = hasText();
       PasteRows(doc_, content_);
-      if (hasText && !HoldsText(doc_, row)) PlaceCaret(doc_, DeleteRows({row}));  // it only had the name of a group
+      if (hadText && !hasText()) PlaceCaret(doc_, DeleteRows({row}));  // it only had the name of a group
     } else if (mode == pmNewColumns && content_.Values.empty())
       PasteNewColumns(doc_, content_, paster_);
     else
@@ -375,12 +388,18 @@ void TCellPaster::PasteOverCells() {
     if (!TakeValuesOfLines(content_, GetOpenCells(doc_).size()))
       return FillSelectedWithParagraphs(doc_, content_, paster_);
   }
-  if (wholeRows && AreRows(content_.Data.Cells) && !content_.Filling) {  // rows take the place of rows
+  const bool areRows = content_.Filling ? TakePlaceOfRows(doc_, content_) : AreRows(content_.Data.Cells);
+  if (wholeRows && areRows) {  // they take the place of rows
     std::set<const TTableRow*> replaced;
-    for (const int row : GetSelectedRows(doc_))
-      replaced.insert(doc_.GetTable(table).Rows[static_cast<size_t>(row)].Row);
+    const std::vector<int> rows = GetSelectedRows(doc_);
+    for (const int row : rows) replaced.insert(doc_.GetTable(table).Rows[static_cast<size_t>(row)].Row);
     PlaceCaret(doc_, bounds.Start);
-    PasteRows(doc_, content_, replaced.size());
+    if (content_.Filling) {
+      AddRowsToFill(rows[0]);
+      PasteCells();
+    } else {
+      PasteRows(doc_, content_, replaced.size());
+    }
     place = DeleteRows(replaced);
   } else if (const size_t selected = GetOpenCells(doc_).size();
              IsLaidOverSelection(doc_, content_) ||

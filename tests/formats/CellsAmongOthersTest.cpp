@@ -191,6 +191,20 @@ TEST(Paste, TitlesSumsAndGroupsOfOtherProgramsHaveTheirOwnCells) {
   }
 }
 
+TEST(Paste, RowsOfOtherProgramsTakeThePlaceOfOthersWithText) {
+  for (const auto& [table, rows, result] :
+       {std::tuple("h|i|j/T:3/a|b|c/d|e|f/g|k|l", "r1 r2 r3", "h|i|j/U:3/x|y|1/g|k|l"),
+        {"h|i|j/a|b|c/d|e|f", "r2", "h|i|j/a|b|c/U:3/x|y|1"},
+        {"h|i|j/||/||/||/a|b|c", "r1 r2 r3", "h|i|j/U||/x|y|1/||/a|b|c"}}) {
+    TDoc doc;
+    BuildTable(doc, table);
+    Choose(doc, rows);
+    const std::string page = "StartHTML:14\r\n<table><tr><td colspan=3>U<tr><td>x<td>y<td>1</table>";
+    Outcome(doc, [&] { Paste(doc, {.Source = TPasteData::Html, .Data = page}); });
+    EXPECT_EQ(SketchTable(doc), result);
+  }
+}
+
 TEST(Paste, RowsOnTheLineBelowATableAreRowsOfIt) {
   const std::string wide = "p:3|q:3|r:3/s:3|t:3|u:3/";
   const struct {
