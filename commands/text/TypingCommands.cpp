@@ -18,6 +18,7 @@
 #include "editing/fields/WaitingReferences.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/pages/Notes.h"
+#include "editing/places/MovedChapters.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/InsertCharacter.h"
@@ -306,7 +307,12 @@ void DeleteSelection(TDoc& doc, TDeleteFlags how) {
   TCompoundFragment ranges = GetOwnCellsOfColumns(doc);
   doc.ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(doc, ranges[0]);
-  doc.Do.DeleteText(ranges, how | dfTrailingPars | spaces);
+  doc.Do.Run(daDeleteText, [&] {
+    std::optional<TLeavingChapters> chapters;
+    if (how & dfMoved) chapters.emplace(doc, ranges);
+    doc.Do.DeleteText(ranges, how | dfTrailingPars | spaces);
+    if (chapters) chapters->Remember();
+  });
   PlayEventSound(esDeleted);
 }
 

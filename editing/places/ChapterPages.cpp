@@ -41,10 +41,6 @@ std::vector<TDocPos> ListBreaksBefore(const TDocEditing& doc, int par) {
 
 bool HasBreakInFormat(const TDocEditing& doc, int par) { return doc.Pars[par]->Format[ppPageBreakBefore] == 1; }
 
-int CountBreaksBefore(const TDocEditing& doc, int par) {
-  return std::max(static_cast<int>(ListBreaksBefore(doc, par).size()), int{HasBreakInFormat(doc, par)});
-}
-
 // The section that ends in front of a paragraph, with empty lines between.
 const TSection* FindSectionInFront(const TDocEditing& doc, int par) {
   const int first = SkipEmptyLinesAbove(doc, par);
@@ -200,6 +196,10 @@ void RemoveEmptyEnd(TDocEditing& doc) {
 
 }  // namespace
 
+int CountBreaksBefore(const TDocEditing& doc, int par) {
+  return std::max(static_cast<int>(ListBreaksBefore(doc, par).size()), int{HasBreakInFormat(doc, par)});
+}
+
 bool BeginsPage(const TDocEditing& doc, int par) { return CountBreaksBefore(doc, par) > 0; }
 
 bool BeginsText(const TDocEditing& doc, int par) { return SkipEmptyLinesAbove(doc, par) == 0; }
@@ -211,8 +211,7 @@ bool StandsBelowTitle(TDocEditing& doc, int par) {
 }
 
 bool FollowCover(TDocEditing& doc, const std::vector<THeading>& headings) {
-  if (headings.empty() || BeginsText(doc, headings[0].Par) || ListBreaksBefore(doc, headings[0].Par).empty() ||
-      FindBeginning(doc, headings[0].Par).Breaks == 0)
+  if (headings.empty() || BeginsText(doc, headings[0].Par) || FindBeginning(doc, headings[0].Par).Breaks == 0)
     return false;
   return std::any_of(headings.begin() + 1, headings.end(), [&](const THeading& other) {
     return other.Level <= headings[0].Level && other.Par <= doc.GetStoryEnd(stMainText) &&
@@ -286,12 +285,20 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
     if (heading.Par > doc.GetStoryEnd(stMainText)) break;
     if (beginnings_.empty() && BeginsText(doc, heading.Par)) first_ = 0;
     beginnings_.push_back(FindBeginning(doc, heading.Par));
+    beginnings_.back().Level = heading.Level;
+    beginnings_.back().Began = BeginsPage(doc, heading.Par);
     const TSection& section = *doc.GetSection(heading.Par);
     if (FindSectionInFront(doc, heading.Par) || (&heading == headings.data() && section.Index == 0))
       beginnings_.back().Side = std::max(FindSectionBeginning(doc, section), sbNextPage);
     beginnings_.back().WithParts &= &heading != &headings.back() && (&heading + 1)->Level > heading.Level;
   }
   if (beginnings_.empty()) return;
+  const auto hasBreak = [&](const THeading& one) { return HasBreakInFormat(doc, one.Par); };
+  const auto followsBreak = [&](const THeading& one) {
+    const std::vector<TDocPos> breaks = ListBreaksBefore(doc, one.Par);
+    return !breaks.empty() && doc.Pars[breaks[0].Par]->GetChar(breaks[0].Offset) == scPageBreak;
+  };
+  inFormat_ = std::ranges::any_of(headings, hasBreak) && std::ranges::none_of(headings, followsBreak);
   const bool isTurned = IsTurnedBehindOthers(doc, headings[0].Par);  // what is remembered there is said of the cover
   if (isTurned) {
     beginnings_[0].Breaks = std::max(1, beginnings_[0].Breaks);
@@ -311,6 +318,7 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
   if (FollowCover(doc, headings)) {
     breaksOfCover_ = CountBreaksBefore(doc, headings[0].Par);
     if (!isTurned) beginnings_[0].Breaks = 0;
+    first_ = 0;
   }
 }
 
@@ -329,8 +337,19 @@ void TChapterPages::BeginLikeOthers(const std::vector<THeading>& headings) {
   }
 }
 
-void TChapterPages::Keep(const std::vector<int>& order) const {
-  if (CountEmptyLines(doc_) > emptyLines_) RemoveEmptyEnd(doc_);
+void TChapterPages::BeginLikeMost(int heading, bool isParted) {
+  if (heading >= ssize(beginnings_) - 1) return;
+  const bool ranOn = !At(heading).Section && At(heading).IsKnown;
+  if (!At(heading).Began && !(isParted && ranOn)) return;
+  const auto isOther = [&](const TBeginning& one) { return one.Level == At(heading).Level; };
+  int most = 0;  // not counting the first one
+  for (const TBeginning& one : beginnings_ | std::views::filter(isOther) | std::views::drop(1))
+    most += one.Breaks > 0 ? 1 : -1;
+  if (most > 0) At(heading).Breaks = std::max(1, At(heading).Breaks);
+}
+
+void TChapterPages::Keep(const std::vector<int>& order, bool withSections) const {
+  if (withSections && CountEmptyLines(doc_) > emptyLines_) RemoveEmptyEnd(doc_);
   const int behind = doc_.GetStoryEnd(stMainText) - parsBehind_;
   if (parsBehind_ >= 0 && !BeginsText(doc_, behind)) SetBreaksBefore(doc_, behind, breaksBehind_);
   const std::vector<THeading> now = ListHeadings(doc_);
@@ -348,35 +367,41 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
     if (getsTitle && beginning.Section && wanted.size() > 1)
       wanted.end()[-2] = std::max(wanted.end()[-2], std::exchange(wanted.back(), 0));
   }
-  if (!wanted.empty()) wanted[0] = std::max(wanted[0], breaksOfCover_);
   // The one that began the text and the one that now does change parts.
-  bool inFormat = false;
   const auto first = std::ranges::find(order, first_);
   const bool hasNewFirst = first != order.end() && first != order.begin();
-  if (hasNewFirst && (isBelowTitle_ || BeginsText(doc_, now[0].Par))) {
+  if (hasNewFirst && (isBelowTitle_ || breaksOfCover_ > 0 || BeginsText(doc_, now[0].Par))) {
     const auto place = static_cast<size_t>(first - order.begin());
     int& breaks = wanted[place];
-    inFormat = breaks == 0 && AllBeginPagesByFormat(doc_, now, first - order.begin());
-    if (inFormat) SetBreakInFormat(doc_, now[0].Par, false);
+    if (breaks == 0 && HasBreakInFormat(doc_, now[0].Par)) SetBreakInFormat(doc_, now[0].Par, false);
     if (breaks == 0) breaks = FindBreaksBelowTop(doc_, now, wanted, place);
-    if (isBelowTitle_) wanted[0] = 0;
+    if (isBelowTitle_ && now[0].Level >= now[place].Level) wanted[0] = 0;
   }
+  for (size_t i = 0; i < wanted.size(); i++) {
+    if (const auto known = known_.find(order[i]); known != known_.end()) wanted[i] = known->second;
+  }
+  if (!wanted.empty()) wanted[0] = std::max(wanted[0], breaksOfCover_);
   for (size_t i = wanted.size(); i-- > 0;) {
     int par = now[i].Par;
-    if (BeginsText(doc_, par)) continue;
+    if (BeginsText(doc_, par)) {
+      if (!withSections) SetBreaksBefore(doc_, par, 0);
+      continue;
+    }
     const bool beginsSection = beginnings_[static_cast<size_t>(order[i])].Section;
     const size_t next = i == 0 ? 0 : static_cast<size_t>(order[i - 1]) + 1;  // of what stands in front
     const bool endsSection = beginnings_[next].Section || (i == 0 && breaksOfCover_ > 0 && !EndsByMove(doc_, par));
     if (i == 0 && hasNewFirst && isBelowTitle_)
       JoinTitleInFront(doc_, par);
-    else if (!beginsSection && !endsSection)
+    else if (withSections && !beginsSection && !endsSection)
       JoinSectionInFront(doc_, par);
+    if (!withSections && !inFormat_ && FindSectionInFront(doc_, par)) continue;
     par = RemoveAddedLineInFront(doc_, par);
-    if (inFormat && order[i] == first_)
-      SetBreakInFormat(doc_, par, true);
+    if (HasBreakInFormat(doc_, par) ? wanted[i] == 0 : inFormat_ && wanted[i] == 1 && !BeginsPage(doc_, par))
+      SetBreakInFormat(doc_, par, wanted[i] > 0);
     else
       SetBreaksBefore(doc_, par, wanted[i]);
   }
+  if (!withSections) return;
   const std::vector<THeading> after = ListHeadings(doc_);  // each stands behind its new pages
   for (size_t i = 0; i < std::min(wanted.size(), after.size()); i++) {
     if (BeginsText(doc_, after[i].Par)) continue;

@@ -1,6 +1,7 @@
 // Chapters that begin a page go on doing so, and no others, whatever is moved or deleted on the map.
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "document/model/Sections.h"
@@ -11,7 +12,8 @@ class TSection;
 
 // Because somebody wanted so.
 bool BeginsPage(const TDocEditing& doc, int par);
-bool BeginsText(const TDocEditing& doc, int par);  // but for empty lines
+int CountBreaksBefore(const TDocEditing& doc, int par);  // more than one leave empty pages
+bool BeginsText(const TDocEditing& doc, int par);        // but for empty lines
 
 // Only a title, or the like, stands above this chapter on the pages of its section: whatever chapter comes there stands
 // below it.
@@ -43,6 +45,8 @@ struct TBeginning {
   bool IsKnown = true;
   bool WithParts = false;        // for pages that are also those of the chapters under it
   TBreakKind Side = sbNextPage;  // or on an odd or even page
+  int Level = BodyText;
+  bool Began = false;  // a page, whoever wanted so
 };
 
 // The same, on headings among which one was moved: behind pages unlike theirs it doesn't show. They join the flags of
@@ -58,19 +62,29 @@ class TChapterPages {
  public:
   // behind: the paragraph behind the last chapter, with which an annex may begin.
   TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings, int behind);
-  // order: the headings that the document has now, by their old indexes.
-  void Keep(const std::vector<int>& order) const;
+  int GetBreaks(int heading) const { return heading < ssize(beginnings_) ? At(heading).Breaks : 0; }
+  // For one that ran on behind another, from which it is parted, or began a page with its section, where another stands
+  // now.
+  void BeginLikeMost(int heading, bool isParted);
+  // Whatever stands in front of it.
+  void SetBreaks(int heading, int breaks) { known_[heading] = breaks; }
+  // order: the headings that the document has now, by their old indexes. withSections: else those are as they must be.
+  void Keep(const std::vector<int>& order, bool withSections = true) const;
 
  private:
   void BeginLikeOthers(const std::vector<THeading>& headings);
   void KeepSides(const std::vector<int>& order) const;
+  TBeginning& At(int heading) { return beginnings_[static_cast<size_t>(heading)]; }
+  const TBeginning& At(int heading) const { return beginnings_[static_cast<size_t>(heading)]; }
 
   TDocEditing& doc_;
   std::vector<TBeginning> beginnings_;  // of each chapter, and of what would stand behind them
   int breaksOfCover_ = 0;               // in front of the first one, which are not its own
   int first_ = -1;                      // with which the text begins, perhaps below its title
   bool isBelowTitle_ = false;
+  bool inFormat_ = false;  // of the headings, as other programs write breaks between chapters: no others are here
   const int emptyLines_;
+  std::map<int, int> known_;  // see SetBreaks
   int parsBehind_ = -1, breaksBehind_ = 0;
 };
 

@@ -7,6 +7,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/pages/Notes.h"
+#include "editing/places/MovedChapters.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
@@ -181,9 +182,11 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
           if (cells == ccColumns && doc.IsInTable(place.Par) &&
               doc.GetTableRange(place.Par) == doc.GetTableRange(source[0].Start.Par))
             restructuring.emplace(doc, std::initializer_list{sfTableRestructuring});
+          TLeavingChapters chapters(doc, source);
           DeleteMovedSelection(doc);
           restructuring.reset();
           if (emptiesEnd) DeleteEmptiedSectionEnd(doc, source.Last().Start.Par);
+          chapters.Remember();
           target = doc.FieldObjects.Contains(mark) ? doc.GetFieldRange(*mark).Start : doc.Caret;
           if (doc.FieldObjects.Contains(mark)) doc.DeleteField(*mark);
           Remember(doc, TGoesElsewhere());

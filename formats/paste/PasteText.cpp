@@ -11,6 +11,7 @@
 #include "editing/fields/WaitingReferences.h"
 #include "editing/formatting/ListItems.h"
 #include "editing/places/ChapterPages.h"
+#include "editing/places/MovedChapters.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
@@ -395,9 +396,11 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   const bool leavesLine = staysLine && (endsWithRow || (comesBack && hasMark));
   const bool joinsRows = comesBack || EndsWithRow(doc_, place);
   std::optional<TChaptersAround> chapters;
+  std::optional<TReturningChapters> returning;
   if (const int level = text.Pars[0]->Format[ppOutlineLevel];
       level < BodyText && !text.IsInTable(0) && doc_.GetStory(place.Start.Par) == stMainText) {
     chapters.emplace(doc_, place, level);
+    if (content_.Data.IsMoved) returning.emplace(doc_, place);
     const int end = doc_.GetStoryEnd(stMainText);
     const bool staysLast = !comesBack && content_.Origin != poFile && !doc_.StateFlags[sfClipNotesDoc];
     if (staysLast && place.End >= TDocPos{end, doc_.GetParLength(end) - 1}) LeaveBreakAtEnd(text);
@@ -418,7 +421,8 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
   if (const TDocPos& caret = doc_.Caret; arrived.StandsBelow && !content_.Data.Select && caret.Offset == 0 &&
                                          caret.Par > 0 && doc_.Pars[caret.Par - 1]->EndsWithMark(scParEnd))
     PlaceCaret(doc_, {caret.Par - 1, doc_.GetParLength(caret.Par - 1) - 1});
-  if (chapters) chapters->BeginPages(comesBack || content_.Data.IsMoved || content_.Data.IsCollected);
+  const bool areBack = returning && returning->BeginPages();
+  if (chapters && !areBack) chapters->BeginPages(comesBack || content_.Data.IsMoved || content_.Data.IsCollected);
 }
 
 void TPaster::FitPages() {

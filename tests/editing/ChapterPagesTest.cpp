@@ -163,6 +163,21 @@ TEST(ChapterPages, AChapterThatComesBackFromTheTopOfTheTextBeginsNone) {
   EXPECT_EQ(Text(doc), u"A|a|b|B|c|");
 }
 
+// Entries are parts of letters. One that stands above the first letter takes no page from it when it comes back.
+TEST(ChapterPages, AnEntryThatComesBackFromAboveTheFirstLetterLeavesItItsPage) {
+  const TParFormat letter{{ppOutlineLevel, 0}, {ppPageBreakBefore, 1}}, entry{{ppOutlineLevel, 1}};
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"t").Par(u"A", letter).Par(u"a", entry).Par(u"b", entry).Par(u"C", letter);
+  for (const auto& [from, place] : {std::pair(1, 0), {0, 2}}) {
+    const std::vector<THeading> headings = ListHeadings(doc);
+    TOutline outline(doc, headings, 8);
+    outline.SelectOnly(from);
+    outline.MoveBefore(place);
+    EXPECT_EQ(doc.Pars[2 - place / 2]->Format[ppPageBreakBefore], 1);
+  }
+  EXPECT_EQ(Text(doc), u"t|A|a|b|C|");
+}
+
 // Empty cells are no empty lines between the page's beginning and a heading.
 TEST(ChapterPages, NoneBeginsInsideOfATable) {
   const TParFormat heading{{ppOutlineLevel, 0}};

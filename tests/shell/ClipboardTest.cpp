@@ -252,6 +252,20 @@ TEST_F(ClipboardTest, ALastChapterThatIsCutAndPastedElsewhereLeavesNoEmptyPage) 
   }
 }
 
+// In between, only one is left that says whether chapters begin pages. Who changes that is heeded.
+TEST_F(ClipboardTest, AChapterThatIsCutAndPastedElsewhereBeginsNoPageThatNobodyWanted) {
+  for (const bool changes : {false, true}) {
+    TDoc& doc = NewText(u"");
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 t\par\outlinelevel0 A\par B\par\pard\page\par\outlinelevel0 C\par})"));
+    doc.Select({{2, 0}, {3, 0}});
+    ExecuteCommand(cmCut);
+    if (changes) doc.Do.DeleteText(doc.GetParRange(2));
+    doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+    ExecuteCommand(cmPaste);
+    EXPECT_EQ(TextOf(doc), changes ? u"t B A C " : u"t B A   C ");
+  }
+}
+
 TEST_F(ClipboardTest, TheLastEntryOfASectionThatIsCutAndPastedElsewhereLeavesNoEmptyLine) {
   for (const auto& [cuts, pastes] : {std::pair(cmCut, cmPaste), {cmCutToClipNotes, cmPasteClipNotes}}) {
     GetClipNotesBank().Clear();
