@@ -258,7 +258,6 @@ bool TReader::HasEnded(const TRow& row, int par) const {
     return doc_.Pars[item]->GetList() == outer->List && LevelOf(*doc_.Pars[item]) <= outer->Level;
   };
   if (outer && std::min(strand, Strand(outer->Last)) >= snWords &&
-      (strand == snWords) == (Strand(outer->Last) == snWords) &&
       (row.Last < par ? row.Last < outer->Last : std::ranges::any_of(std::views::iota(par, row.Last), isOuter)))
     return true;
   if (IsPartedByStep(par, row.Last) || BeganBelowWords(row, par)) return true;
@@ -266,7 +265,7 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   if (strand == snWords) return BeginAnew(row, par);
   const int parting = PartedBy(row.Last, par);
   if (strand == snNumbers && parting != paNothing && !CameAlong(row, par) && BeganAnew(row, par)) return true;
-  if (parting <= BodyText && (comers_.Passing || !RunsPast(row, parting))) {
+  if (parting <= BodyText && !RunsPast(row, parting)) {
     // A heading that comes to a chapter without such ones goes on, but parts of one that came go with it.
     return comers_.Passing || strand != snHeadings || outer || BeginAnew(row, par);
   }
