@@ -389,7 +389,12 @@ void TChapterPages::Keep(const std::vector<int>& order, bool withSections) const
     }
     const bool beginsSection = beginnings_[static_cast<size_t>(order[i])].Section;
     const size_t next = i == 0 ? 0 : static_cast<size_t>(order[i - 1]) + 1;  // of what stands in front
-    const bool endsSection = beginnings_[next].Section || (i == 0 && breaksOfCover_ > 0 && !EndsByMove(doc_, par));
+    // A part that is known to begin no section goes on in that of its chapter, which now ends behind it.
+    const bool endsBehind = i > 0 && beginnings_[static_cast<size_t>(order[i])].IsKnown && i + 1 < now.size() &&
+                            order[i + 1] == static_cast<int>(next) && now[i].Level > now[i + 1].Level &&
+                            FindSectionInFront(doc_, now[i + 1].Par);
+    const bool endsSection =
+        (beginnings_[next].Section && !endsBehind) || (i == 0 && breaksOfCover_ > 0 && !EndsByMove(doc_, par));
     if (i == 0 && hasNewFirst && isBelowTitle_)
       JoinTitleInFront(doc_, par);
     else if (withSections && !beginsSection && !endsSection)

@@ -16,6 +16,7 @@
 #include "editing/text/JoinedSections.h"
 #include "editing/text/ParagraphMoves.h"
 #include "editing/text/PartedBreaks.h"
+#include "editing/undo/ParMarks.h"
 
 namespace {
 
@@ -47,7 +48,10 @@ bool IsEmptiedByBreak(TDocEditing& doc, int par) { return doc.IsInTable(par) || 
 int EndSection(TDocEditing& doc, int par, TBreakKind kind, TSeam& seam) {
   seam.Emptied = IsEmptiedByBreak(doc, par);
   const int added = doc.IsInTable(par);
-  if (added) InsertEmptyPar(doc, ++par);
+  if (added) {
+    InsertEmptyPar(doc, ++par);
+    MarkPar(doc, par, pfAddedForOthers);
+  }
   seam.WasPageBreak = IsPageBreak(*doc.Pars[par]);
   if (seam.WasPageBreak) {
     doc.DeleteText(MakeParFragment(par, 0, doc.GetParLength(par) - 1));

@@ -308,21 +308,26 @@ TEST(ChapterPages, ATitleThatComesBackToItsPartsHasTheirHeader) {
   EXPECT_EQ(headers, "aaabbbccc");
 }
 
-TEST(ChapterPages, APartThatComesBackBelowATableLeavesNoLineThere) {
+// It goes to the top of its chapter, or onto the high pages behind that.
+TEST(ChapterPages, APartThatComesBackBelowATableStandsThereAsBefore) {
   const TParFormat heading{{ppOutlineLevel, 0}}, part{{ppOutlineLevel, 1}};
-  TTestDoc doc;
-  TDocBuilder text(doc);
-  text.Par(u"a", heading).Par(u"b", part).Row({u"t"}).Par(u"c", part).SectionBreak(sbNextPage, u"d");
-  text.Par(u"e", heading).Par(u"f");
-  const int count = doc.Pars.Count();
-  for (const auto& [chapter, place] : {std::pair(2, 1), {1, 3}}) {
-    const std::vector<THeading> headings = ListHeadings(doc);
-    TOutline outline(doc, headings, 8);
-    outline.SelectOnly(chapter);
-    outline.MoveBefore(place);
+  for (const auto& [there, from, back] : {std::tuple(1, 1, 3), {-1, 3, 2}}) {
+    TTestDoc doc;
+    TDocBuilder text(doc);
+    text.Par(u"a", heading).Par(u"b", part).Row({u"t"}).Par(u"c", part).SectionBreak(sbNextPage, u"d");
+    text.Par(u"e", heading).Par(u"f");
+    doc.Sections[0]->PageSetup.Landscape = 1;
+    const int count = doc.Pars.Count();
+    for (const auto& [chapter, place] : {std::pair(2, there), {from, back}}) {
+      const std::vector<THeading> headings = ListHeadings(doc);
+      TOutline outline(doc, headings, 8);
+      outline.SelectOnly(chapter);
+      outline.MoveBefore(place);
+    }
+    EXPECT_EQ(doc.Pars.Count(), count);
+    EXPECT_EQ(doc.Sections.size(), 2u);
+    EXPECT_EQ(doc.Pars[doc.Sections[0]->LastPar]->GetText().substr(0, 1), u"d");
   }
-  EXPECT_EQ(doc.Pars.Count(), count);
-  EXPECT_EQ(doc.Pars[doc.Sections[0]->LastPar]->GetText().substr(0, 1), u"d");
 }
 
 // On the backs of their chapters stand wide sheets.
