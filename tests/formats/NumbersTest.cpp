@@ -741,6 +741,15 @@ TEST(Numbers, OfAPartThatMovesStayAsTheyAre) {
   }
 }
 
+// Each exercise has a list of its own for them, and no text between.
+TEST(Numbers, OfQuestionsBeginAnewWithAnExerciseThatIsCopied) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("HE11HEss")));
+  doc.Select({{1, 0}, {4, 0}});
+  CopySelectionTo(doc, {5, 0}, false);
+  EXPECT_EQ(NumbersOf(doc), "E11.2.E21.2.E31.2.");
+}
+
 TEST(Numbers, OfDecisionsBeginAnewWithEachMeetingAlsoWhenOnlyOneOtherHasSome) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(Write("HHEHeee")));
