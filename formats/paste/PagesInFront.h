@@ -1,10 +1,15 @@
-// Sections that are pasted at the end of a text end it with their pages, as annexes. The next chapter that comes there
-// is no part of them: it goes on with the pages in front of them. So it does behind a sheet that lies the other way.
+// A chapter without pages of its own that comes to the end of the text goes on with that, and not with what only stands
+// behind it there:
+//   - annexes: sections that were pasted at its end, with their pages (TSection::IsAnnex), unless the chapter is from
+//   one;
+//   - a sheet that lies the other way than the chapter.
+// It has the last pages in front of them that lie as it does. Where these show a header for each chapter, none is that
+// of the text, and the chapter stays with the annexes.
 #pragma once
 
 class TDocEditing;
 class TDocModel;
 class TSection;
 
-// For a chapter with no pages of its own that comes to the caret; null where it has those of the place.
+// Null where it has the pages of the place.
 const TSection* FindPagesInFront(TDocEditing& doc, TDocModel& chapter);
