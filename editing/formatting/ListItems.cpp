@@ -36,6 +36,12 @@ bool ShowsNumbers(const TParFormat& item) {
   return ShowsNumbers(*TAutoList::FromHandle(static_cast<uint32_t>(item[ppList])), item[ppListLevel]);
 }
 
+bool CountsParts(const TAutoList& list, int level) {
+  const int levels = list.SingleLevel ? 1 : TAutoList::LevelCount;
+  while (level < levels && !ShowsNumbers(list, level)) level++;
+  return level < levels;
+}
+
 bool HasWords(const TListLevel& numbers) { return std::ranges::any_of(numbers.NumberText, IsCharAlphaW); }
 
 bool SaysItsNumber(std::u16string_view title) {

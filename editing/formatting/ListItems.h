@@ -20,6 +20,8 @@ bool StyleHasList(const TPar& par);
 // Or bullets: some files have lists without any behind all headings, or with numbers that are written as nothing.
 bool ShowsNumbers(const TAutoList& list, int level);
 bool ShowsNumbers(const TParFormat& item);
+// Or has parts that do: these begin anew with each of its items, also when those show nothing.
+bool CountsParts(const TAutoList& list, int level);
 bool StyleShowsNumbers(const TPar& par);   // unless somebody took them away from this paragraph
 bool HasNumberOfStyle(const TPar& par);    // or one that looks like it
 bool HasWords(const TListLevel& numbers);  // such as "Article 3"

@@ -65,6 +65,7 @@ class TReader : public TItemHabits {
   const TRow* FindParent(int par);
   TPlaceInList FindBelowItem(const TRow* outer, int par) const;
   TPlaceInList FindBelowChapter(int par) const;
+  TPlaceInList FindBelowUnseen(int par) const;
   bool KeepsItsNumber(int par, const TPlaceInList& place) const;
   TPlaceInList FindAsPart(int par);
   TPlaceInList FindBelow(int par);
@@ -407,6 +408,19 @@ TPlaceInList TReader::FindBelowChapter(int par) const {
                                                                               : TPlaceInList();
 }
 
+// Where headwords are items that show nothing, their examples begin anew with them, and are of their list.
+TPlaceInList TReader::FindBelowUnseen(int par) const {
+  const TAutoList& own = *CameWith(par);
+  const int level = LevelOf(*doc_.Pars[par]);
+  if (level == 0 || ShowsNumbers(own, level - 1)) return {};
+  for (int above = par - 1; above >= first_; above--) {
+    TAutoList* list = doc_.Pars[above]->GetList();
+    if (list && LevelOf(*doc_.Pars[above]) < level && (list == &own || list->Equals(own, TAutoList::AnyStart)))
+      return {list, level};
+  }
+  return {};
+}
+
 // Whether a decision of another text came with its chapter, and began there with a number that it would lose here.
 bool TReader::KeepsItsNumber(int par, const TPlaceInList& place) const {
   const TListLevel &own = CameWith(par)->Level(LevelOf(*doc_.Pars[par])), &there = place.List->Level(place.Level);
@@ -579,6 +593,7 @@ TPlaceInList TReader::Find(int par) {
   TAutoList* left = comers_.Moved ? comers_.Lists.at(own).Left : nullptr;
   const auto went = went_.find({own, level});
   TPlaceInList place = FindNumbersOfRows(doc_, par, [&](int other) { return isNew_[Index(other)]; });
+  if (!place.List) place = FindBelowUnseen(par);
   if (place.List) {
     went_[{own, level}] = {place, par};
     return place;

@@ -13,6 +13,7 @@
 #include "document/model/StyledTexts.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/fields/NamesInFields.h"
+#include "editing/formatting/ListItems.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/text/BreakFormat.h"
 #include "formats/builder/LoadBuilder.h"
@@ -53,6 +54,25 @@ static void TakePagesOfPlace(TLoadContext& context) {
   context.Doc.Sections[0]->PageSetup = target->GetPageSetupSection(target->GetSelStartPos().Par)->PageSetup;
 }
 
+// A level says where its items stand: where the file leaves that to the style of the level, as that does.
+static void CompleteIndents(TDocFiles& doc) {
+  const auto complete = [](TListLevel& level, const TParFormat& said) {
+    for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
+      if (level.ParFormat[indent] == Unset) level.ParFormat.Set(indent, said[indent]);
+    }
+  };
+  for (int i = 0; i < doc.Styles.Count(); i++) {
+    TParFormat said;
+    doc.Styles[i]->ResolveFormat(nullptr, &said);
+    TAutoList* list = FindList(doc, static_cast<uint32_t>(said[ppList]));
+    const int level = list && !list->SingleLevel ? std::clamp(said[ppListLevel], 0, TAutoList::LevelCount - 1) : 0;
+    if (list) complete(list->Levels[static_cast<size_t>(level)], said);
+  }
+  for (const auto& list : doc.AutoLists) {
+    for (TListLevel& level : list->Levels) complete(level, DefaultParFormat());
+  }
+}
+
 void BringInOrder(TLoadContext& context) {
   TDocFiles& doc = context.Doc;
   doc.StructureChanged();
@@ -68,13 +88,7 @@ void BringInOrder(TLoadContext& context) {
   if (std::ranges::any_of(doc.AutoLists, [](const auto& list) { return list->OldNumbering; }))
     MergeOldStyleLists(context);
   if (context.StylesNameNoLists) NumberHeadingStyles(doc);
-  for (const auto& list : doc.AutoLists) {
-    for (TListLevel& level : list->Levels) {
-      for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
-        if (level.ParFormat[indent] == Unset) level.ParFormat.Set(indent, 0);
-      }
-    }
-  }
+  CompleteIndents(doc);
   LoadLinkedPictures(context);
   if (doc.Format == dfDOC) FixNoteMarks(context);
   FixNoteReferences(doc);

@@ -62,7 +62,8 @@ void NumberHeadingStyles(TDocFiles& doc) {
     const TPar& par = *doc.Pars[i];
     if (par.Length() < 2 || !par.GetStyle()->IsHeading() || StyleHasList(par)) continue;
     const TPar*& first = numbered.try_emplace(par.Format[ppStyle], &par).first->second;
-    if (first && (!par.GetList() || !ShowsNumbers(par.Format) || LevelOf(par) != LevelOf(*first))) first = nullptr;
+    const bool counts = par.GetList() && CountsParts(*par.GetList(), LevelOf(par));
+    if (first && (!counts || LevelOf(par) != LevelOf(*first))) first = nullptr;
   }
   for (const auto& [style, heading] : numbered) {
     if (!heading) continue;

@@ -77,6 +77,10 @@ bool FitsBelow(const TPlaceInList& heading, int level, const TPar& part, const T
          std::ranges::none_of(text, [&](char16_t c) { return c < place.Level; });
 }
 
+bool BeginsAnewBelow(const TListLevel& numbers, int level, int outer) {
+  return outer < level && (!numbers.NoRestart || outer < numbers.RestartAfter);
+}
+
 // What came from one list is known by its name, which not every format gives. No list of a document has such a handle.
 void NameLists(const TDocModel& copy) {
   for (const auto& list : copy.AutoLists) {
@@ -359,7 +363,7 @@ void TAdoption::JoinOuterItems() {
     TParFormat format = copy_.Styles[index]->ParFormat;
     format.Set(ppStyle, index);
     const TStyle* style = format[ppList] > 0 ? FindNumberedStyle(format) : nullptr;
-    if (!style || !ShowsNumbers(style->ParFormat)) continue;
+    if (!style || !CountsParts(ListOf(style->ParFormat), LevelOf(style->ParFormat))) continue;
     const TParFormat& place = style->ParFormat;
     places.try_emplace({format[ppList], LevelOf(format)},
                        TPlaceInList{FindList(doc_, static_cast<uint32_t>(place[ppList])), LevelOf(place)});
@@ -526,10 +530,8 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
     const auto [list, level] = place->second;
     format.Set(ppList, CopyListOf({{ppList, static_cast<int32_t>(list->Handle())}, {ppListLevel, level}}, copied));
     format.Set(ppListLevel, level);
-  } else if (LosesHeadings(par)) {
-    format.Set(ppList, CopyListOf(copied, copied));
   } else {
-    AdoptList(copied[ppList]);
+    format.Set(ppList, CopyListOf(copied, copied));
   }
   BeginPartsAnew(par, format[ppList]);
   return format;
@@ -540,8 +542,10 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
 void TAdoption::BeginPartsAnew(const TPar& outer, int32_t list) {
   std::erase_if(listsOfStyles_, [&](const auto& known) {
     const auto first = firstItems_.find(known.second);
-    return first != firstItems_.end() && first->second.first == outer.Format[ppList] &&
-           first->second.second > LevelOf(outer) && static_cast<int32_t>(known.second->Handle()) != list;
+    if (first == firstItems_.end() || first->second.first != outer.Format[ppList]) return false;
+    const int level = first->second.second;
+    return BeginsAnewBelow(ListOf(outer.Format).Level(level), level, LevelOf(outer)) &&
+           static_cast<int32_t>(known.second->Handle()) != list;
   });
 }
 
@@ -556,6 +560,9 @@ int32_t TAdoption::CopyListOf(const TParFormat& place, const TParFormat& format)
         listsOfStyles_, [&](const auto& known) { return known.first.second > 0 && known.second == last; });
     if (last && !hasNumbers) {
       list = last;
+    } else if (atPlace == inCopy && taken_.insert(atPlace).second) {
+      AdoptList(atPlace);
+      list = FindList(doc_, static_cast<uint32_t>(atPlace));
     } else {
       list = lists_.emplace_back(doc_.NewAutoList());
       list->AssignWithPictures(ListOf(place), doc_);

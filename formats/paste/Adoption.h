@@ -103,6 +103,7 @@ class TAdoption {
   std::set<TLevelOfList> parts_;  // that count below a heading of their list, whatever their style or others here say
   std::map<TLevelOfList, TPlaceInList> joined_;  // and became one of a list of the document
   std::vector<TAutoList*> lists_;
+  std::set<int32_t> taken_;  // lists of the copy that text has here, and not a copy of them
   std::map<std::pair<int32_t, int32_t>, TAutoList*> listsOfStyles_;  // like those, for each of the copy; 0: the last
   std::map<const TAutoList*, TLevelOfList> firstItems_;              // with which those began
   const TSection* lastSection_ = nullptr;     // of the copy, when the document is to look like it

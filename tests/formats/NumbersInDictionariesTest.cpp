@@ -1,5 +1,6 @@
 // Which numbers examples take that come to a word or a letter of a dictionary.
 #include "formats/paste/Copy.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
 #include "tests/formats/PasteOutlines.h"
 #include "tests/helpers/Packages.h"
@@ -34,6 +35,25 @@ std::string WriteDictionary(std::string_view pars, bool wordsAreHeadings = false
   }
   return R"({\rtf1{\*\listtable)" + table + R"(}{\*\listoverridetable)" + overrides +
          R"(}{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}{\s2\outlinelevel1 heading 2;}})" + text + "}";
+}
+
+// The same with one list, of which the styles of letters, words and examples are levels. Only examples show theirs.
+std::string WriteDictionaryByStyles(std::string_view pars, const std::string& restart = {}) {
+  std::string body, styles = "<w:styles>", levels = "<w:numbering><w:abstractNum w:abstractNumId='1'>";
+  for (const char par : pars) {
+    body += "<w:p><w:pPr><w:pStyle w:val='" + std::string(1, par) + "'/></w:pPr><w:r><w:t>xy</w:t></w:r></w:p>";
+  }
+  int level = 0;
+  for (const auto& [id, name, shown] : {std::tuple("H", "heading 1", ""), {"t", "Mot", ""}, {"E", "Exemple", "(%3)"}}) {
+    const std::string number = "<w:ilvl w:val='" + std::to_string(level) + "'/><w:numId w:val='1'/>";
+    styles += "<w:style w:type='paragraph' w:styleId='" + std::string(id) + "'><w:name w:val='" + name +
+              "'/><w:pPr><w:numPr>" + number + "</w:numPr><w:ind w:left='284' w:hanging='200'/></w:pPr></w:style>";
+    levels += "<w:lvl w:ilvl='" + std::to_string(level++) + "'><w:start w:val='1'/><w:numFmt w:val='" +
+              (*shown ? "decimal" : "none") + "'/><w:pStyle w:val='" + id + "'/>" + restart + "<w:lvlText w:val='" +
+              shown + "'/></w:lvl>";
+  }
+  levels += "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num></w:numbering>";
+  return MakeDocx(body, {{"word/styles.xml", styles + "</w:styles>"}, {"word/numbering.xml", levels}});
 }
 
 }  // namespace
@@ -134,6 +154,34 @@ TEST(Numbers, OfAWordThatIsDroppedWhereAnotherWasSelectedAreThoseOfTheLetter) {
   doc.Select({{6, 0}, {8, 0}});
   CopySelectionTo(doc, {1, 0}, true);
   EXPECT_EQ(NumbersOf(doc), "(1)(2)(3)(1)");
+}
+
+TEST(Numbers, OfExamplesBeginWithEachWordThatComesAlsoWhereThatShowsNone) {
+  const struct {
+    std::string There;
+    const char *Numbers, *Joined;  // without the second word
+    std::string Restart = {};
+  } cases[] = {
+      {"", "(1)(2)(1)(1)", "(1)(2)(3)(1)"},
+      {WriteDictionaryByStyles("HtEtEE"), "(1)(2)(1)(1)(1)(1)(2)", "(1)(2)(3)(1)(1)(1)(2)"},
+      {WriteDictionary("WtEtEE"), "(1)(2)(1)(1)(1)(1)(2)", "(1)(2)(3)(1)(1)(1)(2)"},
+      {WriteDictionary("Ht", true), "(1)(2)(3)(4)", "(1)(2)(3)(4)", "<w:lvlRestart w:val='1'/>"},  // with each letter
+  };
+  for (const auto& [there, numbers, joined, restart] : cases) {
+    TDoc doc, source;
+    if (!there.empty()) {
+      ASSERT_TRUE(doc.LoadBytes(there, there[0] == '{' ? dfRTF : dfDOCX));
+    }
+    ASSERT_TRUE(source.LoadBytes(WriteDictionaryByStyles("HtEEtEtEH", restart), dfDOCX));
+    source.Select({{0, 0}, {8, 0}});
+    doc.SetCaretAt(0, 0);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(NumbersOf(doc), numbers);
+    const TParFormat& word = doc.Pars[4]->Format;
+    EXPECT_EQ(std::pair(word[ppFirstIndent], word[ppLeftIndent]), std::pair(-200, 284));
+    doc.Do.DeleteText(TCompoundFragment({{4, 0}, {5, 0}}));
+    EXPECT_EQ(NumbersOf(doc), joined);
+  }
 }
 
 TEST(Numbers, StayInFilesWhoseListsHaveNoNames) {
