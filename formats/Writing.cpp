@@ -8,7 +8,6 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/PageMeasures.h"
 #include "document/model/StateFlags.h"
-#include "document/model/StyledTexts.h"
 #include "document/model/UnusedHeaders.h"
 #include "editing/generated/Index.h"
 #include "editing/text/BreakFormat.h"
@@ -256,9 +255,6 @@ std::u16string GetWrittenCode(TDocFiles& doc, const TField& field) {
   }
   const TStyleRefField reference = field.IsField(ftStyleRef) ? ParseStyleRefField(doc.Styles, code) : TStyleRefField();
   const TStyle* style = reference.StyleIndex >= 0 ? doc.Styles[reference.StyleIndex] : nullptr;
-  if (!style && field.IsField(ftStyleRef) && !reference.InsertNumber) {
-    if (const TField* text = FindStyledText(doc, reference.StyleName)) return u"REF " + text->Code;
-  }
   if (!style || !style->IsHeading()) return code;
   const std::vector<std::u16string> arguments = SplitFieldCode(code);
   const auto name = std::ranges::find_if(arguments, [](const auto& each) { return !each.starts_with(u'\\'); });

@@ -243,9 +243,9 @@ class TFieldComputer {
     return note->Flags & ffAutoNumber ? note->MarkText : doc_.GetText(range, stPlain);
   }
 
-  // Empty for a paragraph that holds only breaks, pictures or marks of notes.
-  std::u16string GetWords(int par) const {
-    std::u16string text = doc_.GetText(doc_.GetParRange(par), stPlain);
+  // Empty where there are only breaks, pictures or marks of notes.
+  std::u16string GetWords(const TFragment& range) const {
+    std::u16string text = doc_.GetText(range, stPlain);
     TrimSpacesW(text);
     return text;
   }
@@ -344,51 +344,51 @@ class TFieldComputer {
     return direction.empty() ? Message(u"") : number + u" " + direction;
   }
 
-  // The nearest paragraph of a style: on the page first, then above it, then below.
+  // Text of the style in a part of the document: a paragraph that has it, or words in one, where they begin there.
+  std::optional<TFragment> FindStyled(const TStyleRefField& code, const TFragment& part, bool last, bool hiddenToo) {
+    if (part.Start >= part.End) return std::nullopt;
+    const auto find = [&](int par) -> std::optional<TFragment> {
+      const bool whole = doc_.Pars[par]->Format[ppStyle] == code.StyleIndex && par != range_.Start.Par;
+      TList<TFragment> found = FindWordsWithCharStyle(*doc_.Pars[par], code.CharStyle);
+      if ((!whole && found.IsEmpty()) || (!hiddenToo && doc_.IsParHidden(par))) return std::nullopt;
+      if (code.InsertNumber && !doc_.Pars[par]->HasVisibleListNumber()) return std::nullopt;
+      if (whole && (code.InsertNumber || !GetWords(doc_.GetParRange(par)).empty())) return doc_.GetParRange(par);
+      if (last) std::ranges::reverse(found);
+      const auto fits = [&](const TFragment& words) {
+        return words.Start >= part.Start && words.Start < part.End && !GetWords(words).empty();
+      };
+      const auto words = std::ranges::find_if(found, fits);
+      return words == found.end() ? std::nullopt : std::optional(*words);
+    };
+    const int top = part.Start.Par, bottom = part.End.Par - (part.End.Offset == 0);
+    for (int i = top; i <= bottom; i++) {
+      if (const std::optional<TFragment> found = find(last ? bottom + top - i : i)) return found;
+    }
+    return std::nullopt;
+  }
+
+  // What is nearest: on the page first, then above it, then below.
   std::u16string StyleReference() {
     const TStyleRefField code = ParseStyleRefField(doc_.Styles, field_.Code);
-    const TField* styled = code.StyleIndex < 0 ? FindStyledText(doc_, code.StyleName) : nullptr;
-    if (styled && !code.InsertNumber) {
-      std::u16string text = doc_.GetText(doc_.GetFieldRange(*styled), stPlain);
-      TrimSpacesW(text);
-      return text;
+    const TDocPos end = doc_.GetParEndPos(doc_.GetStoryEnd(stMainText));
+    TFragment page;
+    for (int i = std::min(place_.Page, doc_.PageCount()) - 1; i >= 0 && page.Start == page.End; i--) {
+      const TLine* first = doc_.Pages[static_cast<size_t>(i)]->FirstLine(1 << stMainText);
+      if (!first) continue;
+      const TLine* last = doc_.Pages[static_cast<size_t>(i)]->LastLine(1 << stMainText);
+      page = {{first->Par->GetIndex(), first->FirstChar}, {last->Par->GetIndex(), last->EndChar()}};
     }
-    const auto search = [&](int from, int to, bool hiddenToo) {
-      for (int par = from;; par += from <= to ? 1 : -1) {
-        const bool fits = doc_.Pars[par]->Format[ppStyle] == code.StyleIndex && (hiddenToo || !doc_.IsParHidden(par));
-        if (fits && (code.InsertNumber ? doc_.Pars[par]->HasVisibleListNumber() : !GetWords(par).empty())) return par;
-        if (par == to) return -1;
-      }
-    };
-    const int end = doc_.GetStoryEnd(stMainText);
-    int found = -1;
-    if (code.StyleIndex >= 0) {
-      int above = std::min(range_.Start.Par - 1, end), below = range_.Start.Par + 1;
-      int first = 0, last = -1;  // on the page
-      const auto searchPage = [&](bool hiddenToo) {
-        return code.FromBottom ? search(last, first, hiddenToo) : search(first, last, hiddenToo);
-      };
-      if (place_.Page > 0) {
-        for (int page = std::min(place_.Page, doc_.PageCount()) - 1; page >= 0 && last < first; page--) {
-          const TLine* line = doc_.Pages[static_cast<size_t>(page)]->FirstLine(1 << stMainText);
-          if (!line) continue;
-          first = line->Par->GetIndex();
-          last = doc_.Pages[static_cast<size_t>(page)]->LastLine(1 << stMainText)->Par->GetIndex();
-        }
-        if (last >= first) found = searchPage(false);
-        above = first - 1;
-        below = last + 1;
-      }
-      if (found < 0 && above >= 0) found = search(above, 0, true);
-      if (found < 0 && below <= end) found = search(below, end, true);
-      if (found < 0 && last >= first) found = searchPage(true);
-    }
+    const TFragment around = place_.Page > 0 ? page : TFragment{std::min(range_.Start, end), std::min(range_.End, end)};
+    std::optional<TFragment> found = FindStyled(code, page, code.FromBottom, false);
+    if (!found) found = FindStyled(code, {{0, 0}, around.Start}, true, true);
+    if (!found) found = FindStyled(code, {around.End, end}, false, true);
+    if (!found) found = FindStyled(code, page, code.FromBottom, true);
     // Each page would show that message. The blank keeps the format for a heading to come.
-    if (found < 0 && place_.InHeader && code.StyleIndex >= 0) return u" ";
-    if (found < 0) return Message(u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !");
-    format_[cpLanguage] = doc_.GetLanguageAt(found, 0);
-    if (!code.InsertNumber) return GetWords(found);
-    const std::u16string number = WithoutLastDot(GetParNumber(found));
+    if (!found && place_.InHeader && code.StyleIndex >= 0) return u" ";
+    if (!found) return Message(u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !");
+    format_[cpLanguage] = doc_.GetLanguageAt(found->Start.Par, found->Start.Offset);
+    if (!code.InsertNumber) return GetWords(*found);
+    const std::u16string number = WithoutLastDot(GetParNumber(found->Start.Par));
     if (!number.empty()) return number;
     return Message(u"Le paragraphe le plus proche de style \"" + code.StyleName +
                    u"\" ne comporte pas de numérotation !");

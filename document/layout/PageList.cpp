@@ -8,6 +8,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/Folds.h"
 #include "document/model/StateFlags.h"
+#include "document/model/StyledTexts.h"
 #include "foundation/core/Progress.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -26,13 +27,14 @@ bool HasOtherDraftHeight(TDocLayout& doc) {
 
 // Headers and footers that show text of a style may grow with what is written there. Their tags are read, as the index
 // of fields must not be asked in the middle of a change.
-bool IsInHeaderStyle(TDocLayout& doc, const TPar& par) {
+bool IsInHeaderStyle(TDocLayout& doc, TPar& par) {
   if (doc.StoryCounts[stHeadersFooters] == 0) return false;
   for (int i = doc.GetStoryStart(stHeadersFooters); i <= doc.GetStoryEnd(stHeadersFooters); i++) {
     for (const auto& [kind, handle] : doc.Pars[i]->Content.FieldTags()) {
       const TField* field = TField::FromHandle(handle);
-      if (field && field->IsField(ftStyleRef) &&
-          ParseStyleRefField(doc.Styles, field->Code).StyleIndex == par.Format[ppStyle])
+      if (!field || !field->IsField(ftStyleRef)) continue;
+      const TStyleRefField shown = ParseStyleRefField(doc.Styles, field->Code);
+      if (shown.StyleIndex == par.Format[ppStyle] || !FindWordsWithCharStyle(par, shown.CharStyle).IsEmpty())
         return true;
     }
   }

@@ -6,6 +6,7 @@
 #include "document/model/DatePictures.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/System.h"
+#include "foundation/managers/CharStyles.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/text/Encoding.h"
@@ -420,7 +421,9 @@ TStyleRefField ParseStyleRefField(const TStyleList& styles, std::u16string_view 
   const std::u16string& name = reference.StyleName;
   const bool level = name.size() == 1 && name[0] >= u'1' && name[0] <= u'9';  // of the headings
   reference.StyleIndex = level ? styles.IndexOfId(siHeading1 + name[0] - u'1') : styles.FindStyle(name);
-  if (reference.StyleIndex >= 0) reference.StyleName = styles[reference.StyleIndex]->DisplayName;
+  const TStyle* style = reference.StyleIndex >= 0 ? styles[reference.StyleIndex] : nullptr;
+  reference.CharStyle = GetCharStyleNumber(style ? style->StoredName : name);
+  if (style) reference.StyleName = style->DisplayName;
   return reference;
 }
 

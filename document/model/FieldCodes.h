@@ -77,7 +77,8 @@ TSymbolField ParseSymbolField(std::u16string_view code);
 std::u16string BuildSymbolField(int charCode, std::u16string_view font);
 
 struct TStyleRefField {
-  int StyleIndex = -1;  // -1 when the document has no such style
+  int StyleIndex = -1;     // of paragraphs; -1 when the document has no such style
+  int32_t CharStyle = -1;  // of words: their cpCharStyle, whether there are any or not
   std::u16string StyleName;
   bool FromBottom = false;    // the last one of the page
   bool InsertNumber = false;  // the paragraph's number instead of its text

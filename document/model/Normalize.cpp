@@ -136,6 +136,7 @@ void PutInOrder(TContent& content) {
 void TPar::Normalize() {
   if (Has(pfNormalized)) return;
   Flags = (Flags & ~uint32_t{pfContentFlags}) | pfNormalized;
+  CharStyles = 0;
   anchoredShapes_.Clear();
 
   PutInOrder(Content);
@@ -151,6 +152,8 @@ void TPar::Normalize() {
     if (item.Kind == cpFont) {
       const TRegFont* font = TRegFont::FromHandle(item.Value);
       if (font && IsSymbolFont(*font)) Flags |= pfSymbolText;
+    } else if (item.Kind == cpCharStyle) {
+      if (static_cast<int32_t>(item.Value) >= 0) CharStyles |= 1u << item.Value % 32;
     } else if (item.Kind == cpOffset) {
       if (item.Value != 0) Flags |= pfRaisedText;
     } else if (item.Kind == tkShape) {

@@ -63,6 +63,7 @@ class TPar : public TPooled {
 
   TDocModel* Doc;
   uint32_t Flags = 0;
+  uint32_t CharStyles = 0;  // of its text, a bit for the rest of each number by 32; found by Normalize
   TParFormat Format;
   TContent Content;
 

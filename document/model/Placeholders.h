@@ -2,10 +2,9 @@
 #pragma once
 
 #include "document/model/Par.h"
+#include "foundation/managers/CharStyles.h"
 
-// The character style of placeholders, the only one that texts keep.
-constexpr int32_t PlaceholderStyle = 1;
-inline constexpr std::u16string_view PlaceholderStyleName = u"placeholder text";  // in files, in lower case
+inline const int32_t PlaceholderStyle = GetCharStyleNumber(u"placeholder text");
 
 // What is typed there looks like its paragraph: grey is the placeholder alone.
 inline void LeavePlaceholder(TCharFormat& format, TPar& par) {

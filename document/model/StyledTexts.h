@@ -1,17 +1,20 @@
-// Documents have no character styles. Where a field shows the text of one ("STYLEREF Client" in a header), a bookmark
-// stands round that text in its place.
+// Words with a character style, which fields show by its name ("STYLEREF Vedette" in a header). Documents have no such
+// styles, but their text keeps the names (foundation/managers/CharStyles.h).
 #pragma once
 
-#include <string>
-#include <string_view>
+#include <cstdint>
+#include <set>
+
+#include "document/model/Positions.h"
+#include "foundation/containers/List.h"
 
 class TDocModel;
 class TField;
+class TPar;
 
-// Other programs can't look for the text of a style that is gone: where a file has no place for the style either, the
-// field refers to the bookmark there.
-constexpr std::u16string_view ReferenceToStyledText = u"REF _Style_";
+TList<TFragment> FindWordsWithCharStyle(TPar& par, int32_t style);  // each passage of a paragraph
+bool HasCharStyle(TDocModel& doc, int32_t style);                   // some text
 
-std::u16string BookmarkOfCharStyle(std::u16string_view style);      // its name
-TField* FindStyledText(TDocModel& doc, std::u16string_view style);  // the bookmark; null when there is none
+// Those of the text that files get back: the user's, and others that fields show.
+std::set<int32_t> GetWrittenCharStyles(TDocModel& doc);
 bool NamesLostStyle(TDocModel& doc, const TField& field);  // other programs would show an error in place of its result

@@ -198,6 +198,9 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
     const bool none = ranges.IsCaretOnly();
     if (none || waiting) {  // what is typed next will look so
       TCharFormat next = GetCaretCharFormat();
+      TCharFormat look = request;
+      look[cpLanguage] = Unset;
+      if (!look.IsClear()) next[cpCharStyle] = -1;  // text behind a headword, that looks otherwise, is none
       OverrideCharProps(next, request);
       ChooseNextFormat(*this, next);
     }

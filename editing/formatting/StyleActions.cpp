@@ -374,7 +374,7 @@ void SetStyleLook(TStyleList& styles, int index, TDocEditing& doc) {
   style.ParFormat = pars;
   UnsetEqualCharProps(style.CharFormat, charBase);
   UnsetEqualParProps(style.ParFormat, parBase);
-  style.CharFormat[cpLanguage] = Unset;
+  style.CharFormat[cpLanguage] = style.CharFormat[cpCharStyle] = Unset;
   if (style.IsHeading()) style.ParFormat.Set(ppOutlineLevel, style.Id - siHeading1);
   style.ParFormat.Set(ppList, std::max(0, pars[ppList]));  // it is not inherited
   style.ParFormat.Set(ppListLevel, style.HasList() ? std::max(0, pars[ppListLevel]) : Unset);

@@ -10,7 +10,6 @@
 #include "document/model/PageMeasures.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
-#include "document/model/StyledTexts.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/fields/NamesInFields.h"
 #include "editing/formatting/ListItems.h"
@@ -397,12 +396,6 @@ namespace {
 // Fields call every style by its name here.
 void ResolveStyleAliases(TLoadContext& context) {
   TDocFiles& doc = context.Doc;
-  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
-    TField& field = *doc.FieldObjects[i];
-    if (!field.IsField(ftRef) || !field.Code.starts_with(ReferenceToStyledText)) continue;
-    field.Type = ftStyleRef;
-    field.Code.replace(0, ReferenceToStyledText.size(), u"STYLEREF ");
-  }
   for (int i = 0; i < doc.FieldObjects.Count() && !context.StyleAliases.empty(); i++) {
     TField& field = *doc.FieldObjects[i];
     if (!field.IsField(ftStyleRef)) continue;
@@ -600,7 +593,7 @@ void FixNoteMarks(TLoadContext& context) {
     if (!ofFootnotes && !IsNoteReferenceStyle(style->StoredName, true)) continue;
     TCharFormat& format = ofFootnotes ? doc.FootnoteRefFormat : doc.EndnoteRefFormat;
     format = style->CharFormat;
-    format[cpLanguage] = Unset;
+    format[cpLanguage] = format[cpCharStyle] = Unset;
     for (int prop = cpBold; prop <= cpEngrave; prop++) {
       if (format[TCharProp(prop)] == InvertedChar && prop != cpUnderlineColor) format[TCharProp(prop)] = 1;
     }

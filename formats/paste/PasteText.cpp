@@ -477,8 +477,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   const bool isPicture = content.GetParLength(0) == 1 && content.GetShapeAt({0, 0});
   if (isPicture) {
     TCharFormat format = typed;
-    format[cpCharStyle] = Unset;  // an index in another sheet of styles
-    format[cpOffset] = Unset;     // somebody has put it at the height of its words
+    format[cpOffset] = Unset;  // somebody has put it at the height of its words
     content.FormatFont(content.GetParRange(0), format);
   }
   if (isPicture || !(seat.IsWords || seat.AsItWas || seat.Joined.Before || seat.Joined.Behind))

@@ -26,7 +26,7 @@ enum TCharProp : uint8_t {
   cpDoubleStrikeout,
   cpUnderline,  // TUnderline
   cpUnderlineColor,
-  cpCharStyle,  // index of a character style, -1 for none
+  cpCharStyle,  // number of its name (managers/CharStyles.h), -1 for none
   cpSmallCaps,
   cpAllCaps,
   cpShadow,

@@ -2,6 +2,7 @@
 // (WriteSheets.cpp). Sprms say only what differs from what a reader has without them.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -55,6 +56,7 @@ class TFormatWriter {
   std::unordered_map<int32_t, size_t> listNumbers_;  // by handle; from 1
   std::vector<TShape*> pictureBullets_;
   std::vector<TWrittenStyle> styles_;
+  std::map<int32_t, size_t> charStyles_;  // numbers in the file by cpCharStyle
   std::string styleSheet_;
 };
 

@@ -145,8 +145,8 @@ struct TFormatReader::TStyleRecord {
   std::u16string Name, Aliases;
   size_t Base = NoStyle, Next = NoStyle;
   TSprms ParSprms, CharSprms;
-  bool Linked = false;  // belongs to a style of the other kind
-  int Index = -1;       // in the document
+  size_t Link = 0;  // the style of the other kind to which it belongs
+  int Index = -1;   // in the document
   bool Visited = false;
 
   TStyleRecord() = default;
@@ -155,7 +155,7 @@ struct TFormatReader::TStyleRecord {
         Id(StyleIdOfSti(bytes.Word(0) & 0xFFF)),
         Base(bytes.Word(2) >> 4),
         Next(bytes.Word(4) >> 4),
-        Linked(nameAt >= 18 && (bytes.Word(10) & 0xFFF) != 0) {
+        Link(nameAt >= 18 ? bytes.Word(10) & 0xFFF : 0) {
     const bool old = file.Old;
     const size_t unit = old ? 1 : 2, size = unit * (old ? bytes.Byte(nameAt) : bytes.Word(nameAt));
     const std::string_view written = bytes.Part(nameAt + unit, size);
@@ -266,9 +266,10 @@ void TFormatReader::ReadCharStyle(std::vector<TStyleRecord>& records, size_t num
   const auto base = charStyles_.find(static_cast<uint32_t>(record.Base));
   if (base != charStyles_.end()) style.CharFormat = base->second.Style->CharFormat;
   MergeCharFormat(style.CharFormat, own.Format);
-  const bool isPlaceholder = LowerCaseW(record.Name) == PlaceholderStyleName;
-  if (isPlaceholder) style.CharFormat[cpCharStyle] = PlaceholderStyle;
-  const bool isUsers = record.Id == siUser && !record.Linked && !record.CharSprms.empty() && !isPlaceholder;
+  const int32_t name =
+      GetCharStyleNumber(record.Link > 0 && record.Link < records.size() ? records[record.Link].Name : record.Name);
+  style.CharFormat[cpCharStyle] = name;
+  const bool isUsers = record.Id == siUser && record.Link == 0 && !record.CharSprms.empty() && name != PlaceholderStyle;
   const bool boxed = own.Boxed || (base != charStyles_.end() && base->second.Boxed);
   charStyles_.emplace(number, TCharStyle{&style, own.Hidden, boxed, isUsers});
 }

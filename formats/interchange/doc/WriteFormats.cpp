@@ -84,6 +84,9 @@ TSprmWriter TFormatWriter::CharSprms(const TCharFormat& format, int style, TRefe
   TSprmWriter sprms;
   TCharFormat own = format;
   UnsetEqualCharProps(own, StyleAt(style).Chars);
+  const auto charStyle = charStyles_.find(format[cpCharStyle]);
+  if (reference == NoReference && charStyle != charStyles_.end())
+    sprms.Put(sprmCIstd, static_cast<int64_t>(charStyle->second));
   if (reference != NoReference) {
     const bool foot = reference == FootnoteReference;
     sprms.Put(sprmCIstd, foot ? FootnoteReferenceStyle : EndnoteReferenceStyle);

@@ -1,9 +1,11 @@
 // The tables that formats refer to: fonts, lists and styles.
 #include <algorithm>
 
+#include "document/model/StyledTexts.h"
 #include "formats/Writing.h"
 #include "formats/interchange/doc/FormatWriter.h"
 #include "formats/interchange/doc/Structures.h"
+#include "foundation/managers/CharStyles.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -198,6 +200,15 @@ void TFormatWriter::MakeStyleSheet() {
     addCharStyle(EndnoteNumberStyle, UserStyle, DefaultFontStyle, {}, u"Endnote Characters");
   addCharStyle(FootnoteReferenceStyle, siFootnoteReference, DefaultFontStyle, doc_.FootnoteRefFormat, footnotes);
   addCharStyle(EndnoteReferenceStyle, siEndnoteReference, DefaultFontStyle, doc_.EndnoteRefFormat, endnotes);
+
+  for (const int32_t style : GetWrittenCharStyles(doc_)) {
+    if (records.size() >= UserStyle) break;
+    charStyles_[style] = records.size();
+    records.emplace_back();
+    const std::u16string& name = GetCharStyleName(style);
+    const bool taken = sheet_.FindStyle(name) >= 0;  // by a paragraph style, whose other half it is
+    addCharStyle(records.size() - 1, UserStyle, DefaultFontStyle, {}, taken ? name + u" Car" : name);
+  }
 
   TByteWriter sheet;
   sheet.Word(20).Word(records.size()).Word(10).Word(1).Word(105).Word(FirstFreeStyle).Word(3).Zeros(8);

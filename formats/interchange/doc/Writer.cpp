@@ -502,9 +502,7 @@ void TWordWriter::BeginField(const TField& field) {
     }
     // Under the present number of NOTEREF, LibreOffice looks for the note and doesn't find it.
     constexpr uint8_t formerNoteRef = 5;
-    WriteFieldChar(wcFieldBegin, code.starts_with(u" REF ") ? uint8_t{ftRef}
-                                 : field.Type == ftNoteRef  ? formerNoteRef
-                                                            : field.Type);
+    WriteFieldChar(wcFieldBegin, field.Type == ftNoteRef ? formerNoteRef : field.Type);
     for (const TCodePart& part : PartFieldCode(code)) {
       if (part.Kind == TCodePart::Text)
         WriteChars(part.Code);

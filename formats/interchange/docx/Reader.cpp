@@ -124,7 +124,6 @@ void TReader::Read() {
     const TXML* section = node->Name == "w:sectPr" ? node : props->FindChild("w:sectPr");
     if (Exists(section) && !IsDeleted(props->FindChild("w:rPr"))) sections_.push_back(section);
   }
-  FindStyledTexts();
   const int count = body->Count();
   int done = 0;
   for (const TXML* part : *parts_.Main().Root) {

@@ -49,10 +49,6 @@ class TReader {
   void NoteStory(const TXML* reference);
   void Story(const TPart& part, const TXML* node);  // which the builder has begun
 
-  // --- The texts of character styles that fields show (ReaderStyledTexts.cpp)
-  void FindStyledTexts();
-  void FindStyledText(const std::u16string& style);
-
   // --- What doesn't stand on the line, written in it (ReaderEquations.cpp)
   void Ruby(const TXML* node);
   void Equation(const TXML* node);

@@ -221,16 +221,18 @@ void TSheets::ReadCharStyle(const TXML* node) {
     style.Hidden |= IsOn(from->FindChild("w:rPr")->FindChild("w:vanish"));
     style.Boxed |= DrawsLine(from->FindChild("w:rPr")->FindChild("w:bdr"));
   }
-  const std::u16string name = LowerCaseW(Val(node->FindChild("w:name")));
+  const TXML* paragraphs = FindStyle(Val(node->FindChild("w:link")), u"paragraph");  // of whose style it is a half
+  const std::u16string_view ownName = Val(node->FindChild("w:name"));
+  const std::u16string name = LowerCaseW(ownName);
   style.IsHyperlink = name == u"hyperlink";
   style.IsUsers = IsTrue(node->Attr("w:customStyle")) && node->FindChild("w:rPr")->HasChildren() &&
                   !Exists(node->FindChild("w:link"));  // else it is half of a paragraph's style
-  if (name == PlaceholderStyleName) style.Char[cpCharStyle] = PlaceholderStyle;
   for (const TNoteKind& kind : NoteKinds) {
     if (name != kind.StyleName) continue;
     style.IsNoteReference = true;
     (doc_.*kind.Format = style.Char)[cpLanguage] = Unset;
   }
+  style.Char[cpCharStyle] = GetCharStyleNumber(Exists(paragraphs) ? Val(paragraphs->FindChild("w:name")) : ownName);
   charStyles_[node->Attr("w:styleId")] = style;
 }
 

@@ -39,7 +39,6 @@ class TWriter {
   void PrepareStyles();
   void WriteStyles();
   void WriteStyle(TXML* root, int index);
-  const std::u16string& UsePlaceholderStyle();  // its id
   void WriteFontTable();
   void WriteNumbering();
   void WriteLevel(TXML* parent, const TAutoList& list, int index, int picture, int number);
@@ -61,7 +60,6 @@ class TWriter {
     std::vector<const TField*> OpenFields, LateEnds;  // those behind a paragraph's mark end in the next one
     std::optional<TFormatRun> IndexBegin;             // see PutIndexBetweenBreaks
     const TNoteKind* ReferenceStyle = nullptr;        // of the runs being written
-    std::u16string CharStyle;                         // the same, by its id
     const TField* Symbol = nullptr;                   // which stands for the text inside
     TXML *Par = nullptr, *Run = nullptr;
     TCharFormat Base, Format;  // of the paragraph's style, and of the run
@@ -108,13 +106,11 @@ class TWriter {
     int NextId = 2;  // 0 and 1 are the separators
   };
   std::array<TNotes, 2> notes_;  // by NoteKinds
-  TXML* styleSheet_ = nullptr;
   struct TCharStyleInfo {
-    std::u16string Id, Name;
+    std::u16string Id;
+    int ParStyle;  // of whose paragraph style it is the other half, or -1
   };
-  std::unordered_map<std::u16string, TCharStyleInfo> charStyles_;  // by the bookmarks round their texts
-  std::u16string placeholderStyleId_;
-  bool hasPlaceholders_ = false;
+  std::map<int32_t, TCharStyleInfo> charStyles_;  // by cpCharStyle
   TStoryState* story_ = nullptr;
   int headerCount_ = 0, footerCount_ = 0, drawingCount_ = 0;
 };

@@ -175,10 +175,11 @@ TXML* TWriter::Run(const TCharFormat& format) {
   TCharFormat base = story.Base;
   const TNoteKind* note = story.ReferenceStyle;
   if (note) OverrideCharProps(base, doc_.*note->Format);
+  const auto style = charStyles_.find(format[cpCharStyle]);
   WriteRunProps(story.Run, Difference(format, base),
-                note                                      ? notes_[static_cast<size_t>(note - NoteKinds)].StyleId
-                : format[cpCharStyle] == PlaceholderStyle ? UsePlaceholderStyle()
-                                                          : story.CharStyle);
+                note                         ? notes_[static_cast<size_t>(note - NoteKinds)].StyleId
+                : style != charStyles_.end() ? style->second.Id
+                                             : std::u16string());
   return story.Run;
 }
 
@@ -266,8 +267,7 @@ TXML* TWriter::WriteFieldChar(std::string_view type, TCharFormat format) {
 void TWriter::WriteFieldCode(const TField& field) {
   const std::u16string forOthers = IndexCodeForOthers(field);
   if (forOthers.empty()) {
-    const std::u16string written = GetWrittenCode(doc_, field);
-    const std::u16string code = u" " + (written.starts_with(ReferenceToStyledText) ? field.Code : written) + u" ";
+    const std::u16string code = u" " + GetWrittenCode(doc_, field) + u" ";
     for (const TCodePart& part : PartFieldCode(code)) {
       if (part.Kind == TCodePart::Text)
         Run(story_->Format)->AddChild("w:instrText")->SetText(std::u16string(part.Code));
@@ -305,10 +305,6 @@ void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int
     }
     case fkBookmark: {
       if (field.Flags & ffHidden) return;
-      if (const auto style = charStyles_.find(field.Code); style != charStyles_.end()) {
-        story.CharStyle = style->second.Id;
-        break;
-      }
       TXML* start = story.Par->AddChild("w:bookmarkStart");
       start->AddAttrInt("w:id", field.OwnerSlot);
       start->AddAttrW("w:name", field.Code);
@@ -338,12 +334,7 @@ void TWriter::WriteFieldEnd(const TField& field, TXML* parent) {
     Run(story_->Format)->AddChild("w:fldChar")->AddAttr("w:fldCharType", "end");
     EndRun();
   }
-  if (field.Kind == fkBookmark) {
-    if (charStyles_.contains(field.Code))
-      story_->CharStyle.clear();
-    else
-      parent->AddChild("w:bookmarkEnd")->AddAttrInt("w:id", field.OwnerSlot);
-  }
+  if (field.Kind == fkBookmark) parent->AddChild("w:bookmarkEnd")->AddAttrInt("w:id", field.OwnerSlot);
   if (field.IsNotePart()) story_->ReferenceStyle = nullptr;
 }
 

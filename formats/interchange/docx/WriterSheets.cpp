@@ -2,8 +2,7 @@
 #include <set>
 #include <unordered_set>
 
-#include "document/model/FieldCodes.h"
-#include "document/model/FieldTypes.h"
+#include "document/model/Placeholders.h"
 #include "document/model/StyledTexts.h"
 #include "formats/interchange/docx/Writer.h"
 #include "foundation/managers/Fonts.h"
@@ -85,19 +84,14 @@ void TWriter::PrepareStyles() {
   notes_[1].StyleId = ids.Make(u"EndnoteReference");
   notes_[0].NumberStyleId = ids.Make(u"FootnoteCharacters");
   notes_[1].NumberStyleId = ids.Make(u"EndnoteCharacters");
-  placeholderStyleId_ = ids.Make(u"PlaceholderText");
-  for (int i = 0; i < doc_.FieldObjects.Count(); i++) {
-    const TField& field = *doc_.FieldObjects[i];
-    if (!field.IsField(ftStyleRef)) continue;
-    const TStyleRefField reference = ParseStyleRefField(doc_.Styles, field.Code);
-    const TField* text = reference.StyleIndex < 0 ? FindStyledText(doc_, reference.StyleName) : nullptr;
-    if (text && !charStyles_.contains(text->Code))
-      charStyles_[text->Code] = {ids.Make(reference.StyleName), reference.StyleName};
+  for (const int32_t style : GetWrittenCharStyles(doc_)) {
+    const std::u16string& name = GetCharStyleName(style);
+    charStyles_[style] = {ids.Make(name), doc_.Styles.FindStyle(name)};
   }
 }
 
 void TWriter::WriteStyles() {
-  TXML* root = styleSheet_ = out_.AddPart("styles", "w:styles").Tree.Root();
+  TXML* root = out_.AddPart("styles", "w:styles").Tree.Root();
   TXML* defaults = root->AddChild("w:docDefaults");
   WriteRunProps(defaults->AddChild("w:rPrDefault"),
                 {{cpFont, defaultChar_[cpFont]}, {cpSize, DefaultSize}, {cpLanguage, defaultChar_[cpLanguage]}});
@@ -116,14 +110,12 @@ void TWriter::WriteStyles() {
       AddStyle(root, "character", false, notes_[endnotes].NumberStyleId,
                endnotes ? u"Endnote Characters" : u"Footnote Characters");
   }
-  for (const auto& [bookmark, style] : charStyles_)
-    AddStyle(root, "character", false, style.Id, style.Name)->AddAttrInt("w:customStyle", 1);
-}
-
-const std::u16string& TWriter::UsePlaceholderStyle() {
-  if (!std::exchange(hasPlaceholders_, true))
-    AddStyle(styleSheet_, "character", false, placeholderStyleId_, PlaceholderStyleName);
-  return placeholderStyleId_;
+  for (const auto& [number, style] : charStyles_) {
+    const bool linked = style.ParStyle >= 0;
+    TXML* node = AddStyle(root, "character", false, style.Id, GetCharStyleName(number) + (linked ? u" Car" : u""));
+    if (linked) AddVal(node, "w:link", styles_[static_cast<size_t>(style.ParStyle)].Id);
+    if (number != PlaceholderStyle) node->AddAttrInt("w:customStyle", 1);
+  }
 }
 
 void TWriter::WriteStyle(TXML* root, int index) {
@@ -135,6 +127,8 @@ void TWriter::WriteStyle(TXML* root, int index) {
   if (base) AddVal(node, "w:basedOn", base->Id);
   if (style.NextStyle >= 0 && style.NextStyle != index)
     AddVal(node, "w:next", styles_[static_cast<size_t>(style.NextStyle)].Id);
+  const auto linked = std::ranges::find(charStyles_, index, [](const auto& each) { return each.second.ParStyle; });
+  if (linked != charStyles_.end()) AddVal(node, "w:link", linked->second.Id);
   if (IsInGallery(style)) node->AddChild("w:qFormat");
 
   // A reader hands down what our styles don't, and takes each of two properties that go together by itself.

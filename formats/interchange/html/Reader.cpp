@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/formatting/ForeignStyles.h"
@@ -157,7 +158,7 @@ TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
   base[cpFont] = FontManager->FontOf(there)->Symbol ? usual[cpFont] : there[cpFont];
   base[cpLanguage] = there[cpLanguage];
   base[cpSize] = words || forCell ? there[cpSize] : normal[cpSize];
-  base[cpCharStyle] = usual[cpCharStyle];  // an index in another sheet of styles
+  LeavePlaceholder(base, *target.Pars[target.GetSelStartPos().Par]);
   return base;
 }
 

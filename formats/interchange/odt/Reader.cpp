@@ -189,6 +189,15 @@ bool TReader::TextElement(const TXML* node) {
       at_.HasTab = true;
     }
     builder_.Special(scLineBreak);
+  } else if (name == "field:fieldmark-start") {  // LibreOffice keeps so what it can't compute
+    const TXML* code = node->FindChildWithAttr("field:param", "field:name", u"vnd.oasis.opendocument.field.code");
+    at_.InStyleRef = code->Attr("field:value").starts_with(u"STYLEREF");
+    if (!at_.InStyleRef) return false;
+    builder_.BeginInstruction();
+    builder_.Text(code->Attr("field:value"));
+    builder_.EndInstruction();
+  } else if (name == "field:fieldmark-end") {
+    if (std::exchange(at_.InStyleRef, false)) builder_.EndField();
   } else if (name == "field:fieldmark") {
     builder_.Text(ShownByControl(node));
     builder_.Lose(lkForms);

@@ -99,6 +99,7 @@ class TReader {
     bool HasTab = false;
     bool UnderPicture = false;  // what text of the paragraph is still to come stands below it
     bool NeedsNoteMark = false;
+    bool InStyleRef = false;
   } at_;
   std::unordered_map<std::u16string_view, TList> listsById_, listsByStyle_;  // the last of each
   TList lastList_;

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "document/model/Placeholders.h"
+#include "foundation/managers/CharStyles.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
@@ -311,7 +311,7 @@ const TParStyle& TSheets::ParStyle(std::u16string_view name) {
 }
 
 TFormats TSheets::TextStyle(std::u16string_view name) {
-  const TXML* node = Automatic(u"text", name);
+  const TXML *automatic = Automatic(u"text", name), *node = automatic;
   if (!Exists(node)) node = Common(u"text", name);
   if (!Exists(node)) node = WellKnown(u"text", name);
   const auto [place, fresh] = textStyles_.try_emplace(node);
@@ -321,8 +321,9 @@ TFormats TSheets::TextStyle(std::u16string_view name) {
     InheritCharFormat(formats.Char, own.Char);
     formats.Hidden |= own.Hidden;
     formats.Boxed |= own.Boxed;
-    if (LowerCaseW(node->Attr("style:display-name")) == PlaceholderStyleName)
-      formats.Char[cpCharStyle] = PlaceholderStyle;
+    const std::u16string_view shown = node->Attr("style:display-name");
+    if (node != automatic && formats.Char[cpCharStyle] == Unset)
+      formats.Char[cpCharStyle] = GetCharStyleNumber(shown.empty() ? node->Attr("style:name") : shown);
     node = Common(u"text", node->Attr("style:parent-style-name"));
   }
   return formats;

@@ -165,7 +165,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
     case rw_cs:
       Touch();
       state_.CharStyle = number_;
-      state_.Char[cpCharStyle] = IsPlaceholderStyle(number_) ? PlaceholderStyle : -1;
+      state_.Char[cpCharStyle] = NameCharStyle(number_);
       if (Top().InBody && usersCharStyles_.contains(number_)) Lose(lkCharStyles);
       openReference_ = nullptr;
       referenceFrom_ = filler_.IsOpen() ? filler_.Par().Content.UnitCount() : 0;

@@ -161,7 +161,7 @@ class TRtfReader {
   void MarkNote(bool isMark);  // before something is added to a note
   bool InNote() const { return builder_.InNote(); }
   bool IsReferenceStyle(int style) const;
-  bool IsPlaceholderStyle(int style) const;
+  int32_t NameCharStyle(int style) const;  // its cpCharStyle
 
   // --- Fields and index entries (RtfFields.cpp)
   void InsertField(std::u16string_view code, std::u16string_view result);
@@ -320,8 +320,8 @@ class TRtfReader {
     bool OwnSettings = false;
     std::optional<int32_t> Language;
     bool Dropped = false;
-    bool Linked = false;  // half of a paragraph's style
-    TCharFormat Plain;    // before it said anything
+    int Link = -1;      // of a half of a paragraph's style, the other one
+    TCharFormat Plain;  // before it said anything
   };
   TStyleEntry style_;
   TCharFormat ownChar_;

@@ -14,16 +14,6 @@
 
 namespace {
 
-// One that programs make by themselves.
-bool IsUsualCharStyle(std::u16string_view name) {
-  constexpr std::u16string_view Usual[] = {
-      u"internet link",  u"visited internet link", u"footnote characters", u"footnote anchor", u"endnote characters",
-      u"endnote anchor", u"bullet symbols",        u"numbering symbols",   u"index link",      PlaceholderStyleName};
-  const std::u16string lower = LowerCaseW(name);
-  return BuiltinStyleByEnglishName(name) >= 0 || std::ranges::count(Usual, lower) > 0 ||
-         lower.starts_with(u"listlabel");
-}
-
 constexpr int NoBase = 222;
 // A hot key has its virtual key in bits 8 to 15.
 
@@ -169,7 +159,7 @@ bool TRtfReader::StyleWord(TRtfWord word) {
       style_.CharNumber = number_;
       return true;
     case rw_slink:
-      style_.Linked = true;
+      style_.Link = number_;
       return true;
     case rw_ds:
       style_.Dropped = true;
@@ -216,7 +206,8 @@ void TRtfReader::EndStyle(std::u16string name) {
   if (style_.CharNumber >= 0) {
     FillUnsetCharProps(style->CharFormat, DefaultCharFormat());
     charStyles_[style_.CharNumber] = style.get();
-    if (!style_.Linked && style->CharFormat != style_.Plain && !IsUsualCharStyle(name))
+    style->FileNumber2 = style_.Link;
+    if (style_.Link < 0 && style->CharFormat != style_.Plain && !IsUsualCharStyle(name))
       usersCharStyles_.insert(style_.CharNumber);
     TCharFormat& said = style->CharFormat;
     if (said[cpFont] == style_.Plain[cpFont]) said[cpFont] = DefaultCharFormat()[cpFont];

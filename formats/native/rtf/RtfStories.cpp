@@ -50,9 +50,12 @@ bool TRtfReader::IsReferenceStyle(int style) const {
   return IsNoteReferenceStyle(name, false) || IsNoteReferenceStyle(name, true);
 }
 
-bool TRtfReader::IsPlaceholderStyle(int style) const {
+int32_t TRtfReader::NameCharStyle(int style) const {
   const auto found = charStyles_.find(style);
-  return found != charStyles_.end() && LowerCaseW(found->second->StoredName) == PlaceholderStyleName;
+  if (found == charStyles_.end()) return -1;
+  const int link = found->second->FileNumber2;
+  const auto whole = link > 0 ? styles_.find(link) : styles_.end();
+  return GetCharStyleNumber((whole != styles_.end() ? doc_.Styles[whole->second] : found->second)->StoredName);
 }
 
 bool TRtfReader::BeginNote() {

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "document/layout/FormerRules.h"
-#include "document/model/Placeholders.h"
+#include "document/model/StyledTexts.h"
 #include "formats/files/CopiedBookmarks.h"
 #include "formats/files/CopiedLists.h"
 #include "formats/native/text/TextWriter.h"
@@ -14,6 +14,7 @@
 #include "formats/paste/StylesThatMeet.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
+#include "foundation/managers/CharStyles.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/settings/FileOptions.h"
@@ -78,7 +79,6 @@ void TRtfWriter::GatherContent(const TPar& par, TUsedFont& usual) {
     const auto value = static_cast<int32_t>(item.Value);
     if (item.IsText()) UseLetters(*font, item.Text);
     if (item.IsTag(cpFont)) font = &UseFont(value);
-    if (item.IsTag(cpCharStyle)) hasPlaceholders_ |= value == PlaceholderStyle;
     if (item.IsTag(cpColor) || item.IsTag(cpUnderlineColor) || item.IsTag(cpHighlight)) ColorIndex(value);
   }
 }
@@ -229,6 +229,10 @@ void TRtfWriter::WriteStyles() {
   out_.Group(rw_stylesheet);
   const int count = doc_.Styles.Count();
   TCharFormat ofText;
+  for (const int32_t style : GetWrittenCharStyles(doc_)) {
+    const int number = count + 3 + static_cast<int>(charStyles_.size());
+    charStyles_[style] = {number, doc_.Styles.FindStyle(GetCharStyleName(style))};
+  }
   for (int i = 0; i < count; i++) {
     const TStyle& style = *doc_.Styles[i];
     out_.Open();
@@ -247,6 +251,8 @@ void TRtfWriter::WriteStyles() {
     }
     if (style.BasedOn >= 0) out_.Word(rw_sbasedon, style.BasedOn);
     if (style.NextStyle >= 0) out_.Word(rw_snext, style.NextStyle);
+    const auto half = std::ranges::find(charStyles_, i, [](const auto& each) { return each.second.ParStyle; });
+    if (half != charStyles_.end()) out_.Word(rw_slink, half->second.Number);
     auto [charFormat, parFormat] = styles_[static_cast<size_t>(i)];
     const int32_t font = charFormat[cpFont], size = charFormat[cpSize], language = DefaultCharFormat()[cpLanguage];
     TCharFormat plainChars = DefaultCharFormat();
@@ -292,11 +298,13 @@ void TRtfWriter::WriteStyles() {
     out_.Text(name);
     out_.Raw(";}");
   }
-  const auto charStyle = [&](int number, int basedOn, const TCharFormat& format, std::u16string_view name) {
+  const auto charStyle = [&](int number, int basedOn, const TCharFormat& format, std::u16string_view name,
+                             int parStyle = -1) {
     out_.Raw("{\\*");
     out_.Word(rw_cs, number);
     out_.Raw("\\additive");
     if (basedOn >= 0) out_.Word(rw_sbasedon, basedOn);
+    if (parStyle >= 0) out_.Word(rw_slink, parStyle);
     // What Normal says and they don't, LibreOffice gives them by its own defaults.
     TCharFormat said = format;
     if (!format.IsClear()) FillUnsetCharProps(said, ofText);
@@ -308,13 +316,14 @@ void TRtfWriter::WriteStyles() {
     }
     out_.Raw(" ");
     out_.Text(name);
-    out_.Raw(";}");
+    out_.Raw(parStyle >= 0 ? " Car;}" : ";}");
   };
   if (!Has(soNoDocInfo)) {
     charStyle(count, -1, {}, u"Default Paragraph Font");
     charStyle(count + 1, count, doc_.FootnoteRefFormat, NoteReferenceStyleName(doc_, false));
     charStyle(count + 2, count, doc_.EndnoteRefFormat, NoteReferenceStyleName(doc_, true));
-    if (hasPlaceholders_) charStyle(count + 3, count, {}, PlaceholderStyleName);
+    for (const auto& [name, style] : charStyles_)
+      charStyle(style.Number, count, {}, GetCharStyleName(name), style.ParStyle);
   }
   out_.Close();
 }

@@ -162,7 +162,11 @@ class TRtfWriter {
   TBreakKind sectionBegin_ = sbNextPage;  // as it was written
   int behindTable_ = -2;                  // the paragraph that follows the last row
   bool withRows_ = true;                  // else the cells of the range are written as paragraphs
-  bool hasPlaceholders_ = false;
+  struct TCharStyle {
+    int Number;    // in the file
+    int ParStyle;  // of whose paragraph style it is the other half, or -1
+  };
+  std::map<int32_t, TCharStyle> charStyles_;  // by cpCharStyle
   TFittedRows fittedRows_{doc_};
   struct TRowDefinition {
     TRowFormat Row;

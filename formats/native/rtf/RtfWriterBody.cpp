@@ -6,7 +6,6 @@
 
 #include "document/model/FieldTypes.h"
 #include "document/model/InnerFields.h"
-#include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/text/Guests.h"
@@ -145,8 +144,13 @@ void TRtfWriter::TakeCharFormat(const TCharFormat& format) {
   for (int index = 0; index < CharPropCount; index++) {
     const auto prop = TCharProp(index);
     if (format[prop] == now_.Char[prop] || format[prop] == Unset) continue;
-    if (prop == cpCharStyle && hasPlaceholders_ && !Has(soNoDocInfo))
-      out_.Word(rw_cs, doc_.Styles.Count() + (format[prop] == PlaceholderStyle ? 3 : 0));
+    if (prop == cpCharStyle) {
+      const auto numberOf = [&](int32_t style) {
+        const auto found = charStyles_.find(style);
+        return found != charStyles_.end() ? found->second.Number : doc_.Styles.Count();
+      };
+      if (numberOf(format[prop]) != numberOf(now_.Char[prop])) out_.Word(rw_cs, numberOf(format[prop]));
+    }
     WriteCharProp(prop, format[prop]);
     now_.Char[prop] = format[prop];
   }

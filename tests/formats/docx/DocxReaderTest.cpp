@@ -494,45 +494,57 @@ TEST(DocxReader, OthersFindThePropertiesThatFieldsShow) {
   EXPECT_EQ(saved.find("Title"), string::npos) << saved;
 }
 
-// The result of a field in the header that shows the text of a character style.
+// What the fields in the header show on each page.
 string ShownInHeader(TDoc& doc) {
-  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
-    TField& field = *doc.FieldObjects[i];
-    if (!field.IsField(ftStyleRef)) continue;
-    const auto result = ComputeFieldResult(doc, field, {.InHeader = true});
-    return (result ? WideToUtf8(result->Text) : "-") + (FindFieldFlaw(doc, field) == flLeadsNowhere ? " lost" : "");
+  doc.PaginateAll();
+  string shown;
+  for (int page = 1; page <= doc.PageCount(); page++) {
+    for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+      TField& field = *doc.FieldObjects[i];
+      if (!field.IsField(ftStyleRef)) continue;
+      const auto result = ComputeFieldResult(doc, field, {.Page = page, .InHeader = true});
+      shown += (result ? WideToUtf8(result->Text) : "-") + (FindFieldFlaw(doc, field) == flLeadsNowhere ? "!" : " ");
+    }
   }
-  return "";
+  return shown;
 }
 
-TEST(DocxReader, FieldsFollowTheTextOfACharacterStyle) {
-  const auto styled = [](const string& text) {
+TEST(DocxReader, RunningHeadsFollowTheWordsOfACharacterStyle) {
+  const auto word = [](const string& text) {
     return "<w:r><w:rPr><w:rStyle w:val='C'/></w:rPr><w:t>" + text + "</w:t></w:r>";
   };
-  const TEntries parts = {
-      {"word/styles.xml",
-       "<w:styles><w:style w:type='character' w:styleId='C'><w:name w:val='Nom client'/></w:style></w:styles>"},
-      {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='h' Target='h.xml'/></Relationships>"},
-      {"word/h.xml", "<w:hdr>" +
-                         P(Code("STYLE") + "<w:r><w:instrText>REF \"Nom client\"</w:instrText></w:r>" +
-                           Char("separate") + R("Durand") + Char("end")) +
-                         "</w:hdr>"}};
-  const string section = "<w:sectPr><w:headerReference w:type='default' r:id='h'/></w:sectPr>";
-  const string name = P(R("M. ") + styled("Du") + styled("rand") + R(", né"));
-  TDoc doc, again, several;
-  ASSERT_TRUE(doc.LoadBytes(MakeDocx(name + P(styled("Durand")) + section, parts), dfDOCX));
-  EXPECT_EQ(ShownInHeader(doc), "Durand");
-  doc.Selection = TFragment{{0, 3}, {0, 9}};
-  doc.SelectionChanged();
-  doc.Do.TypeText(u"Martin");
-  EXPECT_EQ(ShownInHeader(doc), "Martin");
-  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
-  EXPECT_EQ(ShownInHeader(again), "Martin");
-
-  // Each page would show another one.
-  ASSERT_TRUE(several.LoadBytes(MakeDocx(name + P(styled("Petit")) + section, parts), dfDOCX));
-  EXPECT_EQ(ShownInHeader(several), "- lost");
-  EXPECT_NE(Unzipped(several.WriteBytes(dfDOCX))["word/header1.xml"].find("w:fldLock"), string::npos);
+  const auto field = [](const string& options) {
+    return "<w:fldSimple w:instr='STYLEREF \"Mot clé\"" + options + "'>" + R("?") + "</w:fldSimple>";
+  };
+  const string next = "<w:r><w:br w:type='page'/></w:r>",
+               section = "<w:sectPr><w:headerReference w:type='default' r:id='h'/></w:sectPr>";
+  const string text = P(word("ab") + word("ri") + R(", lieu")) + P(R("voir ") + word("bac") + next + R("encore bac")) +
+                      P(word("cale") + R(" et ") + word("dais") + next) + P(R("rien"));
+  const string halves =  // as Word makes styles, if nobody says otherwise
+      "<w:style w:type='paragraph' w:styleId='P'><w:name w:val='Mot clé'/><w:link w:val='C'/></w:style>"
+      "<w:style w:type='character' w:styleId='C'><w:name w:val='Mot clé Car'/><w:link w:val='P'/></w:style>";
+  for (const string& style :
+       {string("<w:style w:type='character' w:styleId='C'><w:name w:val='Mot clé'/></w:style>"), halves}) {
+    const TEntries parts = {
+        {"word/styles.xml", In("w:styles", style)},
+        {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='h' Target='h.xml'/></Relationships>"},
+        {"word/h.xml", In("w:hdr", P(field("") + field(" \\l")))}};
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(text + section, parts), dfDOCX));
+    EXPECT_EQ(ShownInHeader(doc), "abri bac cale dais dais dais ");
+    doc.Selection = TFragment{{0, 0}, {0, 4}};
+    doc.SelectionChanged();
+    doc.Do.TypeText(u"abot");
+    for (const TDocFormat format : {dfDOCX, dfRTF, dfDOC}) {
+      if (format == dfDOC && style == halves) continue;  // the file has no place for what joins them
+      TDoc again;
+      ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+      EXPECT_EQ(ShownInHeader(again), "abot bac cale dais dais dais ") << format << style;
+    }
+    doc.DeleteText({{0, 0}, {3, 0}});
+    EXPECT_EQ(ShownInHeader(doc).substr(0, 4), style == halves ? "    " : "-!-!");
+    EXPECT_EQ(Unzipped(doc.WriteBytes(dfDOCX))["word/header1.xml"].find("w:fldLock") != string::npos, style != halves);
+  }
 }
 
 TEST(DocxReader, AnAnswerDoesNotLookLikeItsPlaceholder) {

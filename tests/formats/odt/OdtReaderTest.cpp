@@ -62,6 +62,10 @@ const TCase cases[] = {
     {"SoundsFollowTheirWord",
      "<text:p><text:ruby><text:ruby-base>a</text:ruby-base><text:ruby-text>b</text:ruby-text></text:ruby>c</text:p>",
      "a (b)c¶", true},
+    {"WhatLibreOfficeCannotComputeIsAFieldAgain",
+     "<text:p><field:fieldmark-start><field:param field:name='vnd.oasis.opendocument.field.code' "
+     "field:value='STYLEREF A'/></field:fieldmark-start><field:fieldmark-separator/>a<field:fieldmark-end/>b</text:p>",
+     "{field}a{/field}b¶"},
     {"AFixedDateIsText", "<text:p><text:date text:fixed='true'>hier</text:date></text:p>", "hier¶"},
     {"EntriesFindTheirHeadings", "<text:p><text:a xlink:href='#1.a|outline'>a</text:a></text:p><text:h>a</text:h>",
      "{field}a{/field}¶{bookmark}{/bookmark}a¶"},
