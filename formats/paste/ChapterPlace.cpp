@@ -168,7 +168,14 @@ std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, const TDoc& cont
 }
 
 TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin) {
-  if (const TSection* last = FindChapterAtEnd(doc, content)) return {last};
+  // With the one that has left it a moment ago.
+  const auto holdsSeveral = [&](const TSection& section, int32_t level) {
+    return CountChapters(doc, section, level) + (section.Handle() == origin.Section) > 1;
+  };
+  const bool isFromSeveral = std::ranges::any_of(doc.Sections, [&](const auto& section) {
+    return section->Handle() == origin.Section && holdsSeveral(*section, content.Pars[0]->Format[ppOutlineLevel]);
+  });
+  if (const TSection* last = isFromSeveral ? nullptr : FindChapterAtEnd(doc, content)) return {last};
   const TDocPos place = doc.GetSelStartPos();
   const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
   const TDocPos end{doc.GetStoryEnd(stMainText), doc.GetParLength(doc.GetStoryEnd(stMainText)) - 1};
@@ -196,24 +203,24 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
       if (origin.Section == next.Handle()) return {};
       if (origin.Section == before->Handle()) return {before, true};
     }
-    const bool holdsSeveral = CountChapters(doc, *before, level) > 1,
+    const bool isBehindSeveral = CountChapters(doc, *before, level) > 1,
                isFromHere = origin.Section || (origin.IsCollected && HasPagesOf(doc, own)) || StandsHere(doc, content);
     const auto fits = [&](const TSection& section, const TPageSetup& itsPages) {
       if (!isFromHere) return !LieOtherwise(itsPages, own.PageSetup);
       return section.Format.ColumnCount == own.Format.ColumnCount && !HaveOtherMeasures(itsPages, own.PageSetup);
     };
-    if (fits(*before, pages) && !fits(next, next.PageSetup)) return {before, holdsSeveral};
+    if (fits(*before, pages) && !fits(next, next.PageSetup)) return {before, isBehindSeveral};
     const bool areOthers = HaveOtherMeasures(pages, next.PageSetup);
     const bool differInHeaders = !areOthers && before->Format.ColumnCount == next.Format.ColumnCount;
-    if (differInHeaders && holdsSeveral && CountChapters(doc, next, level) == 1 &&
+    if (differInHeaders && isBehindSeveral && CountChapters(doc, next, level) == 1 &&
         BeginsSectionAsChapter(doc, place.Par))
       return {before, true};
     if (areOthers && fits(next, next.PageSetup) && CountChapters(doc, next, level) > 1) return {};
   }
-  const auto holdsSeveral = [&](const auto& section) {
-    return LookAlike(doc, *section, next) && CountChapters(doc, *section, level) > 1;
+  const auto isText = [&](const auto& section) {
+    return LookAlike(doc, *section, next) && holdsSeveral(*section, level);
   };
-  const bool isChapter = BeginsSectionAsChapter(doc, place.Par) && std::ranges::none_of(doc.Sections, holdsSeveral);
+  const bool isChapter = BeginsSectionAsChapter(doc, place.Par) && std::ranges::none_of(doc.Sections, isText);
   return {highest <= level && isChapter ? &next : nullptr};
 }
 

@@ -51,3 +51,11 @@ TEST(MovedChapters, BeginPagesAsTheyDidAndAllIsAsBeforeWhenTheyComeBack) {
     EXPECT_EQ(Read(doc), text) << after;
   }
 }
+
+TEST(MovedChapters, StayTextWhereTheirSectionHeldSeveral) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 t\par\outlinelevel0 A\par\pard a\sect\sectd)"
+                            R"(\outlinelevel0 B\par\pard b\par\outlinelevel0 C\par\pard c\par})"));
+  Move(doc, 'B', '!');
+  EXPECT_EQ(doc.Sections.size(), 2u) << Outline(doc);
+}
