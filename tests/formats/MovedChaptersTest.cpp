@@ -54,7 +54,7 @@ TEST(MovedChapters, BeginPagesAsTheyDidAndAllIsAsBeforeWhenTheyComeBack) {
 
 TEST(MovedChapters, StayTextWhereTheirSectionHeldSeveral) {
   TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 t\par\outlinelevel0 A\par\pard a\sect\sectd)"
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\header H\par}t\par\outlinelevel0 A\par\pard a\sect\sectd{\header I\par})"
                             R"(\outlinelevel0 B\par\pard b\par\outlinelevel0 C\par\pard c\par})"));
   Move(doc, 'B', '!');
   EXPECT_EQ(doc.Sections.size(), 2u) << Outline(doc);
