@@ -166,7 +166,7 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
   if (!IsCellBlockSelection(doc, doc.Selection)) return tsCells;
   // The only cell of a row, without the row's end, is a box whose text is meant.
   if (cells.size() == 1 && doc.GetTableRow(par)->CellCount() == 1 && doc.Selection.Count() == 1 &&
-      !doc.IsRowEnd(doc.Selection[0].End.Par))
+      doc.Selection[0].End.Par <= CellOf(table, cells[0]).Last)
     return tsCells;
 
   // What a merge hides counts as selected with its neighbours, and so does a merged cell that other rows share; but not

@@ -347,6 +347,10 @@ TEST(Tables, WhatASelectionAmountsTo) {
     EXPECT_EQ(GetTableSelType(doc), test.Type) << test.Table << " at " << test.Cells;
     EXPECT_EQ(CanMergeCells(doc).Verdict, test.Merging) << test.Table << " at " << test.Cells;
   }
+  TTableDoc doc("a|b/c/d|e");
+  const int title = doc.GetTable(0).Rows[1].First;
+  doc.Selection = TFragment{{title, 0}, {title + 2, 0}};  // with the end of its row
+  EXPECT_EQ(GetTableSelType(doc), tsRows);
 }
 
 TEST(Tables, TabComesToAMergedCellOnce) {
