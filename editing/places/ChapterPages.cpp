@@ -112,6 +112,7 @@ void InsertPageBreak(TDocEditing& doc, int par) {
 }
 
 void SetBreaksBefore(TDocEditing& doc, int par, int wanted) {
+  if (doc.IsInTable(par)) return;  // where nothing begins a page
   int missing = wanted - CountBreaksBefore(doc, par);
   for (; missing > 0; missing--) InsertPageBreak(doc, par);
   for (const TDocPos& pos : ListBreaksBefore(doc, par)) {

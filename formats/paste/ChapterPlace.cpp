@@ -15,18 +15,26 @@
 bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
   TShownHeaders shown = GetShownHeaders(doc);
   const int32_t level = GetHighestLevel(doc, chapter.FirstPar, chapter.LastPar);
-  // A chapter on the same pages shows another one. Several may show this one, such as those of one author.
-  const auto changes = [&](THeaderSlot slot) {
+  const auto isAlike = [&](const TSection& other) {
+    return !HaveOtherMeasures(other.PageSetup, chapter.PageSetup) &&
+           other.Format.ColumnCount == chapter.Format.ColumnCount &&
+           GetHighestLevel(doc, other.FirstPar, other.LastPar) <= level;
+  };
+  // Most chapters show a common one, one behind the other. Several may show the same by chance: those of one author.
+  const auto isCommon = [&](THeaderSlot slot) {
     const THeaderLook look = GetHeaderLook(doc, shown[&chapter][slot]);
-    return level < BodyText && std::ranges::any_of(doc.Sections, [&](const auto& section) {
-             const THeaderLook other = GetHeaderLook(doc, shown[section.get()][slot]);
-             return other != look && !other.IsEmpty() && !HaveOtherMeasures(section->PageSetup, chapter.PageSetup) &&
-                    GetHighestLevel(doc, section->FirstPar, section->LastPar) == level;
-           });
+    int chapters = 0, run = 0, longest = 0;
+    for (const auto& section : doc.Sections) {
+      if (!isAlike(*section)) continue;
+      chapters++;
+      run = GetHeaderLook(doc, shown[section.get()][slot]) == look ? run + 1 : 0;
+      longest = std::max(longest, run);
+    }
+    return 2 * longest > chapters;
   };
   return std::ranges::any_of(std::array{hsHeader, hsFooter}, [&](THeaderSlot slot) {
     const TField* header = shown[&chapter][slot];
-    return header && (!IsCommonHeader(doc, header, slot, shown) || NamesChapter(doc, header, chapter) || changes(slot));
+    return header && (!isCommon(slot) || NamesChapter(doc, header, chapter));
   });
 }
 

@@ -47,6 +47,17 @@ TEST(Letters, ArePartedWithAPageByATitleThatComes) {
   EXPECT_EQ(Outline(doc), "A¶*¶I¶i¶*¶J¶j¶");
 }
 
+TEST(Letters, OfWhichOneGoesIntoACellDontTearTheTableApart) {
+  TDoc doc;
+  const std::string letter = R"(\page\par\pard\outlinelevel0 )";
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard a\par)" + letter + R"(B\par\pard b\par)" + letter +
+                            R"(C\par\trowd\cellx3000\cellx6000\pard\intbl x\cell y\cell\row\pard c\par)" + letter +
+                            R"(D\par\pard d\par})"));
+  doc.Select(doc.GetParRange(3));
+  CopySelectionTo(doc, {8, 0}, true);
+  EXPECT_EQ(Outline(doc), "A¶a¶*¶b¶*¶C¶x|B¶y|/c¶*¶D¶d¶");
+}
+
 TEST(Letters, EachBeginAPageWhenSeveralCome) {
   const auto outcome = [](bool areMoved) {
     TDoc doc;
@@ -139,7 +150,10 @@ TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
 // Many programs store a copy of the common header for each section.
 TEST(Letters, ThatComeHaveTheirOwnHeaderOnlyWhereTheyShowOthers) {
   const std::pair<std::vector<std::string>, const char16_t*> cases[] = {
-      {{"Livre", "Livre"}, u"Livre"}, {{"De A", "De C"}, u"De B"}, {{"De A", "De C", "De A"}, u"De B"}};
+      {{"Livre", "Livre"}, u"Livre"},
+      {{"De A", "De C"}, u"De B"},
+      {{"De A", "De C", "De A"}, u"De B"},
+      {{"Avant-propos", "Lettres", "Lettres"}, u"Lettres"}};
   for (const auto& [headers, shown] : cases) {
     std::string text = R"({\rtf1)";
     for (const std::string& header : headers) {
