@@ -7,6 +7,7 @@
 #include "document/model/ParKinds.h"
 #include "editing/formatting/ForeignStyles.h"
 #include "editing/formatting/StyleLook.h"
+#include "editing/pages/NoteLook.h"
 #include "editing/places/ChapterPages.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/OrdinaryStyles.h"
@@ -250,6 +251,12 @@ void SayLetters(TStyleList& styles, const TCharFormat& letters) {
 }
 
 void LeaveNote(const TDocFiles& doc, TDoc& content, bool inNote) {
+  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {  // of several, only the first left its number
+    if (content.Pars[par]->GetChar(0) != scNoteMark || content.FindMarkOfKind({par, 0}, fkNoteRef)) continue;
+    TFragment number = MakeParFragment(par, 0, 1);
+    number.End.Offset += static_cast<int32_t>(GetNoteSeparator(*content.Pars[par], number).size());
+    content.DeleteText(number);
+  }
   const int normal = content.Styles.IndexOfId(siNormal);
   for (int par = 0; par <= content.GetStoryEnd(stMainText) && normal >= 0; par++) {
     const TStyle* style = content.Pars[par]->GetStyle();

@@ -546,6 +546,14 @@ TEST(Paste, TheTextOfANoteLeavesItsNumberThere) {
   CopySelectionTo(doc, {0, 0}, true);
   EXPECT_EQ(Outline(doc), "un a*¶");
   EXPECT_EQ(doc.Pars[note]->GetChar(0), scNoteMark);
+
+  TDoc several;
+  ASSERT_TRUE(
+      several.LoadBytes("{\\rtf1 a{\\chftn{\\footnote{\\chftn} un}} b{\\chftn{\\footnote{\\chftn} deux}}\\par}"));
+  const int first = several.GetStoryStart(stFootnotes);
+  several.Selection = TFragment{{first, 0}, {first + 1, several.GetParLength(first + 1) - 1}};
+  CopySelectionTo(several, {0, 0}, false);
+  EXPECT_EQ(Outline(several), "un¶deux¶a* b*¶");
 }
 
 TEST(Paste, AChapterComesBehindWhatTheHeadingInFrontOfItHides) {
