@@ -384,7 +384,7 @@ TMeeting FindMeeting(TDocEditing& doc, const TParBlock& pars, int before, bool b
 bool FindsPagesOfAnother(TDocEditing& doc, int par, int before) {
   if (before == 0 || before > doc.GetStoryEnd(stMainText)) return false;
   const TSection &own = GetHome(doc, *doc.GetSection(par)), &front = *doc.GetSection(before - 1);
-  const int level = GetHighestLevel(doc, front.FirstPar, front.LastPar);
+  const int level = GetHighestLevel(doc, doc.GetPageSetupSection(front)->FirstPar, front.LastPar);
   return level < BodyText && level >= doc.Pars[par]->Format[ppOutlineLevel] && !FindTextBeforeSheet(doc, front) &&
          DifferOnlyInHeaders(front, own) && !LookAlike(doc, front, own) && LookAlike(doc, *doc.GetSection(before), own);
 }

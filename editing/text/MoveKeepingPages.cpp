@@ -91,6 +91,11 @@ class TPageBeginnings {
       if (before) kinds_[doc.GetSection(par)] = TBreakKind(before->Format.BreakKind);
     }
   }
+  // What begins that section is one of its own now.
+  void PassOn(const TSection& section, const TSection& front) {
+    if (const auto before = before_.extract(&section)) before_[&front] = before.mapped();
+    if (const auto kind = kinds_.extract(&section)) kinds_[&front] = kind.mapped();
+  }
   void Keep() const {
     for (size_t i = 1; i < doc_.Sections.size(); i++) {
       doc_.UpdateSectionRanges();
@@ -126,13 +131,20 @@ void MoveSections(TDocEditing& doc, const TParBlock& pars, int before) {
   MoveParBlocks(doc, {pars}, before);
 }
 
+// The section only goes on on pages that begin with the chapter of which that paragraph begins a part.
+bool GoesOnInChapter(TDocEditing& doc, const TSection& section, int par) {
+  const TSection& pages = *doc.GetPageSetupSection(section);
+  return &pages != &section && GetHighestLevel(doc, pages.FirstPar, par - 1) < doc.Pars[par]->Format[ppOutlineLevel];
+}
+
 // The section in whose text chapters come to stand, if it has the same pages but for the headers. Null: none does, or
 // they come between sections.
 TSection* FindTextAtPlace(TDocEditing& doc, const TParBlock& pars, int before, bool endsPart) {
   const int end = doc.GetStoryEnd(stMainText), par = endsPart && before > 0 ? before - 1 : std::min(before, end);
-  const TSection &own = *doc.GetSection(pars.First), &here = *doc.GetSection(par);
+  const TSection &own = *doc.GetPageSetupSection(pars.First), &here = *doc.GetSection(par);
   const int32_t level = GetHighestLevel(doc, pars.First, pars.Last);
-  if (level == BodyText || (!endsPart && here.FirstPar == before && !FindTextBeforeSheet(doc, here))) return nullptr;
+  const bool goesOn = here.FirstPar != before || FindTextBeforeSheet(doc, here) || GoesOnInChapter(doc, here, before);
+  if (level == BodyText || (!endsPart && !goesOn)) return nullptr;
   const int first = std::min(here.Index, FindChapterBeginning(doc, par, level - 1).Index);
   for (int i = here.Index; i >= first; i--) {
     TSection& section = *doc.Sections[static_cast<size_t>(i)];
@@ -150,7 +162,7 @@ std::vector<int> ListPartsOfText(TDocEditing& doc, const TParBlock& pars) {
     const TSection& section = *doc.Sections[static_cast<size_t>(i)];
     const bool isWhole = section.LastPar <= pars.Last && GetStartOfWhole(doc, section) >= TDocPos{pars.First, 0};
     const TSection* text = section.FirstPar < pars.First && !isWhole ? &section : FindTextBeforeSheet(doc, section);
-    if (text && text->FirstPar < pars.First) parts.push_back(i - first);
+    if ((text && text->FirstPar < pars.First) || GoesOnInChapter(doc, section, pars.First)) parts.push_back(i - first);
   }
   return parts;
 }
@@ -170,7 +182,7 @@ void ShowHeadersOf(TDocEditing& doc, const TSection& model, const std::vector<TS
 
 // What lies in parts of sections becomes sections of its own for the way. Those that look like the text round their new
 // place join it. Parts of a text that come into another one show its headers.
-void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
+void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPart, TPageBeginnings& beginnings) {
   auto& [first, last] = pars;
   const TSection* text = FindTextAtPlace(doc, pars, before, endsPart);
   const std::vector<int> parts = text ? ListPartsOfText(doc, pars) : std::vector<int>();
@@ -201,6 +213,7 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
   }
   if (TSection& parted = *doc.GetSection(first); parted.FirstPar < first) {
     const int added = EndSection(doc, first - 1, kind, left);
+    beginnings.PassOn(parted, *left.Ended);
     SetTitlePage(doc, parted, false);  // the title stays in front
     before += before >= first ? added : 0;
     first += added;
@@ -307,10 +320,54 @@ void MoveAsTitle(TDocEditing& doc, int heading, int before) {
   }
 }
 
+// A part fills a section that only goes on on the pages of its chapter, behind columns, say. It is text of that
+// chapter, whose end stays there.
+void LeaveEndOfPages(TDocEditing& doc, TParBlock& pars, int& before) {
+  const TSection& section = *doc.GetSection(pars.Last);
+  const bool fill = section.FirstPar >= pars.First && section.LastPar == pars.Last;
+  if (!fill || !GoesOnInChapter(doc, section, pars.First)) return;
+  if (!LookAlike(doc, *doc.GetPageSetupSection(section), section)) return;
+  if (pars.First < pars.Last && doc.GetParLength(pars.Last) == 1) {
+    pars.Last--;
+  } else {
+    PartEndMark(doc, pars.Last);
+    before += before > pars.Last;
+  }
+}
+
+// Between columns and other text on the same page, text stands with what has as many columns as itself.
+TMeeting MeetOnPage(TDocEditing& doc, const TParBlock& pars, int before, TMeeting meeting) {
+  const TSection* front = before > 0 ? doc.Pars[before - 1]->GetSectionBreak() : nullptr;
+  if (!front || front->Format.BreakKind != sbContinuous || before > doc.GetStoryEnd(stMainText)) return meeting;
+  const int32_t columns = doc.GetSection(pars.First)->Format.ColumnCount;
+  const bool likeFront = front->Format.ColumnCount == columns;
+  if (likeFront == (doc.GetSection(before)->Format.ColumnCount == columns)) return meeting;
+  return likeFront ? TMeeting::EndsPart : TMeeting::Text;
+}
+
+// A part in columns comes to the end of a chapter's pages: in front of an empty line, which ends them.
+bool StandBeforeEndOfPages(TDocEditing& doc, TParBlock& pars, int& before) {
+  const TSection& columns = *doc.GetSection(pars.First);
+  const TSection* front = before > 0 ? doc.Pars[before - 1]->GetSectionBreak() : nullptr;
+  if (!front || front->Format.BreakKind == sbContinuous) return false;
+  if (columns.FirstPar < pars.First || !SharesTextEvenly(columns) || !GoesOnInChapter(doc, columns, pars.First))
+    return false;
+  if (IsSectionBreakAlone(*doc.Pars[before - 1])) {
+    before--;
+  } else {
+    PartEndMark(doc, before - 1);
+    if (pars.First >= before) pars = {pars.First + 1, pars.Last + 1};
+  }
+  return true;
+}
+
 void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
-  const auto [first, last] = pars;
-  const TSection& home = GetHome(doc, *doc.GetSection(first));
+  const TSection& home = GetHome(doc, *doc.GetSection(pars.First));
   LeaveAsText(doc, pars);
+  LeaveEndOfPages(doc, pars, before);
+  meeting = MeetOnPage(doc, pars, before, meeting);
+  if (meeting == TMeeting::EndsPart && StandBeforeEndOfPages(doc, pars, before)) meeting = TMeeting::Text;
+  const auto [first, last] = pars;
   const bool endsPart = meeting == TMeeting::EndsPart;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
   const bool fills = firstSection.FirstPar == first && lastSection.LastPar == last;
@@ -325,8 +382,8 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
     const int end = doc.GetStoryEnd(stMainText);
     std::vector<int> begins;
     if (last < end && before <= end) begins = {first, last + 1, before};  // else other text becomes the last section
-    const TPageBeginnings beginnings(doc, begins);
-    whole ? MoveSections(doc, pars, before) : MoveWithSections(doc, pars, before, endsPart);
+    TPageBeginnings beginnings(doc, begins);
+    whole ? MoveSections(doc, pars, before) : MoveWithSections(doc, pars, before, endsPart, beginnings);
     return beginnings.Keep();
   }
   if (meeting == TMeeting::OwnSection) {
@@ -336,6 +393,7 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
     MoveParBlocks(doc, {pars}, before);
     return PartFromSection(doc, next, count, kind, home);
   }
+  if (before > doc.GetStoryEnd(stMainText) && EndsBehindColumns(doc)) before--;  // in the place of the empty line there
   if (!endsPart) return MoveParBlocks(doc, {pars}, before);
 
   const int next = before;
@@ -343,7 +401,9 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   // The line below a table, on which only a break stood, goes on parting it from what follows. Chapters that end with
   // a table do without one.
   const bool isBelowTable = before > 0 && before < next && doc.IsInTable(before - 1);
-  if (isBelowTable && doc.Pars[before]->GetSectionBreak() && doc.Pars[before]->Has(pfAddedForOthers)) {
+  const bool isEnd = before < next && doc.Pars[before]->GetSectionBreak();
+  if (isEnd &&
+      (doc.GetSection(before)->FirstPar == before || (isBelowTable && doc.Pars[before]->Has(pfAddedForOthers)))) {
     MoveParBlocks(doc, {pars}, before);  // the end of the section goes back to such text as it was left by
     const TDocPos caret = doc.GetPostActions().Caret;
     DeleteEmptiedSectionEnd(doc, caret.Par + pars.Last - pars.First + 1);

@@ -202,7 +202,7 @@ void CloseLastSection(TDocEditing& doc, TBreakKind kind) {
 // A section that has come behind columns with other pages begins one there. Says where it is then.
 int BeginPageBehindOthers(TDocEditing& doc, int par) {
   const TSection *front = par > 0 ? doc.GetSection(par - 1) : nullptr, &section = *doc.GetSection(par);
-  if (!front || section.FirstPar != par || !SharesTextEvenly(*front) ||
+  if (!front || section.FirstPar != par || !SharesTextEvenly(*front) || LookAlike(doc, *front, section) ||
       LookAlike(doc, *doc.GetPageSetupSection(*front), section))
     return par;
   BeginPageBehind(doc, par - 1, sbNextPage);

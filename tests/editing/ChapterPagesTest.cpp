@@ -308,6 +308,50 @@ TEST(ChapterPages, ATitleThatComesBackToItsPartsHasTheirHeader) {
   EXPECT_EQ(headers, "aaabbbccc");
 }
 
+// "m" holds columns, or stands in them, and "e" behind them. Either goes into the next chapter, and back.
+TEST(ChapterPages, PartsBesideColumnsAreTextOfWhateverChapterTheyComeTo) {
+  const TParFormat heading{{ppOutlineLevel, 0}}, part{{ppOutlineLevel, 1}};
+  for (const bool inColumns : {false, true}) {
+    TTestDoc doc;
+    TDocBuilder text(doc);
+    text.Par(u"A", heading);
+    if (!inColumns) text.Par(u"m", part);
+    text.SectionBreak(sbContinuous, u"a");
+    if (inColumns) text.Par(u"m", part);
+    text.Par(u"x").SectionBreak(sbContinuous, u"y").Par(u"e", part).SectionBreak(sbNextPage, u"f");
+    text.Par(u"B", heading).Par(u"b").Par(u"i", part).Par(u"j").Par(u"s", part).Par(u"t");
+    doc.Sections[1]->Format.ColumnCount = 2;
+    text.HeaderFooter(hsHeader, u"1");
+    doc.Sections[0]->HeaderFooters.swap(doc.Sections[3]->HeaderFooters);
+    text.HeaderFooter(hsHeader, u"2");
+    // The headings, with "'" in columns, behind the header below which they stand.
+    const auto read = [&] {
+      std::string pages, last;
+      for (const THeading& one : ListHeadings(doc)) {
+        const TSection& section = *doc.GetSection(one.Par);
+        const std::string header = WideToUtf8(GetHeaderLook(doc, GetShownHeaders(doc)[&section][hsHeader]).Text);
+        if (BeginsPage(doc, one.Par)) pages += '|';
+        if (std::exchange(last, header) != header) pages += header;
+        pages += WideToUtf8(doc.Pars[one.Par]->GetText().substr(0, 1)) + (section.Format.ColumnCount > 1 ? "'" : "");
+      }
+      return pages;
+    };
+    const auto move = [&](int from, int before) {
+      const std::vector<THeading> headings = ListHeadings(doc);
+      TOutline outline(doc, headings, 8);
+      outline.SelectOnly(from);
+      outline.MoveBefore(before);
+      return read();
+    };
+    const std::string whole = inColumns ? "1Am'e|2Bis" : "1Ame|2Bis";
+    EXPECT_EQ(read(), whole);
+    EXPECT_EQ(move(2, 5), inColumns ? "1Am'|2Bies" : "1Am|2Bies");
+    EXPECT_EQ(move(4, 2), whole);
+    EXPECT_EQ(move(1, 5), inColumns ? "1Ae|2Bim's" : "1Ae|2Bims");
+    EXPECT_EQ(move(4, 1), whole);
+  }
+}
+
 // It goes to the top of its chapter, or onto the high pages behind that.
 TEST(ChapterPages, APartThatComesBackBelowATableStandsThereAsBefore) {
   const TParFormat heading{{ppOutlineLevel, 0}}, part{{ppOutlineLevel, 1}};
