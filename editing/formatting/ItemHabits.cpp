@@ -33,13 +33,10 @@ bool MayBeTitle(const TPar& par) {
 // Where it was copied: a copy that takes the beginning, but not all, has the number -1.
 bool RanOn(const TAutoList& list) { return list.FileNumber < 0 || list.FileNumber > 1; }
 
-// Numbers that nothing begins anew, or that name one thing in the whole text by others in their words, such as
-// "Délibération 2026-01".
+// Numbers that nothing begins anew.
 bool CountThroughText(const TAutoList& list, int level) {
   const TListLevel& numbers = list.Level(level);
-  const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
-  return (level > 0 && numbers.NoRestart && numbers.RestartAfter == 0) ||
-         (HasWords(numbers) && std::ranges::any_of(numbers.NumberText, isDigit));
+  return (level > 0 && numbers.NoRestart && numbers.RestartAfter == 0) || HasWordsAndYear(numbers);
 }
 
 }  // namespace

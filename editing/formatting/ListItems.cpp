@@ -44,6 +44,11 @@ bool CountsParts(const TAutoList& list, int level) {
 
 bool HasWords(const TListLevel& numbers) { return std::ranges::any_of(numbers.NumberText, IsCharAlphaW); }
 
+bool HasWordsAndYear(const TListLevel& numbers) {
+  const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+  return HasWords(numbers) && std::ranges::any_of(numbers.NumberText, isDigit);
+}
+
 bool SaysItsNumber(std::u16string_view title) {
   constexpr std::u16string_view roman = u"IVXLC", digits = u"0123456789.-";
   const auto take = [&title](std::u16string_view chars) {

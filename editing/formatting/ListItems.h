@@ -25,6 +25,8 @@ bool CountsParts(const TAutoList& list, int level);
 bool StyleShowsNumbers(const TPar& par);   // unless somebody took them away from this paragraph
 bool HasNumberOfStyle(const TPar& par);    // or one that looks like it
 bool HasWords(const TListLevel& numbers);  // such as "Article 3"
+// "Délibération 2026-01" names one thing in the whole text.
+bool HasWordsAndYear(const TListLevel& numbers);
 // Whether somebody has typed a number in front of a title, as in "2.1 Prix", "IV – Prix" or "Lot 3 : Prix".
 bool SaysItsNumber(std::u16string_view title);
 // Whether the numbers of two levels say the same, such as the (a) of a list and that of a contract's clauses.

@@ -46,6 +46,8 @@ bool NumberSaysMore(const TPar& heading) {
   return true;
 }
 
+bool NamesYear(const TPar& item) { return item.GetList() && HasWordsAndYear(item.GetList()->Level(LevelOf(item))); }
+
 // What styles of the copy took from a base that says something else at the place, they say themselves.
 void KeepLooks(TStyleList& styles, const TImportStylesInfo& info) {
   std::vector<int> basesFirst = info.Imported;
@@ -153,11 +155,13 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& copy, int place, TListOrigin ori
 }
 
 // The chapter at the place that is of one book with a numbered one of the copy: their numbers look alike, and no title
-// parts them.
+// parts them. None does so with decisions that name a year: these count through the whole text.
 const TPar* TAdoption::FindChapterBefore(const TPar& chapter) const {
   const int32_t level = chapter.Format[ppOutlineLevel];
+  const bool runsThrough = NamesYear(chapter);
   const auto isTitle = [&](const TPar& par) {
-    return IsHeading(par) && par.Format[ppOutlineLevel] <= level && par.Length() > 1;
+    return IsHeading(par) && par.Format[ppOutlineLevel] <= level && par.Length() > 1 &&
+           (!runsThrough || NamesYear(par));
   };
   for (int index = 0; copy_.Pars[index] != &chapter; index++) {
     if (isTitle(*copy_.Pars[index])) return nullptr;
@@ -183,7 +187,7 @@ void TAdoption::FindChapters() {
       sayBoth.insert(par.Format[ppOutlineLevel]);
   }
   std::vector<const TPar*> above;
-  const TPar* first = nullptr;  // that has a number
+  const TPar *first = nullptr, *firstOfYear = nullptr;  // with numbers
   int chapters = 0;
   for (int index = 0; index <= copy_.GetStoryEnd(stMainText); index++) {
     const TPar& par = *copy_.Pars[index];
@@ -202,6 +206,7 @@ void TAdoption::FindChapters() {
       continue;
     }
     if (!first) first = &par;
+    if (!firstOfYear && NamesYear(par)) firstOfYear = &par;
     kept_.insert(par.GetList());
     numberedInCopy_.insert(par.Format[ppStyle]);
   }
@@ -209,6 +214,7 @@ void TAdoption::FindChapters() {
     return (list->FileNumber == 0 || list->FileNumber == 1) && !FindList(doc_, static_cast<uint32_t>(list->Id));
   };
   const TPar* before = first ? FindChapterBefore(*first) : nullptr;
+  if (!before && firstOfYear) before = FindChapterBefore(*firstOfYear);
   goesOn_ = before && StyleShowsNumbers(*before) && !HasNumberOfStyle(*before);
   isWholeText_ = chapters > 1 && origin_ == loCopied && !doc_.StateFlags[sfClipNotesDoc] &&
                  std::ranges::all_of(kept_, isWhole) && (!before || goesOn_);
@@ -443,7 +449,7 @@ bool TAdoption::IsOwn(const TPar& item) const {
 
 // How headings of its style count here that have their numbers by hand: those of the list that counts its chapter, if
 // that comes, too, or that look the same, or the next ones. One that had none stays so unless all of these have one,
-// and its chapter. One that had takes no words of others then.
+// and its chapter.
 const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
   const int style = FindOwnStyle(par.Format);
   const auto found = headings_.Numbered.find(style);
@@ -463,10 +469,9 @@ const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
     });
   if (place == places.end()) place = places.begin();
   const bool isForeseen = headings_.Foreseen.contains(style);  // no heading here says yet that it takes no words
-  const bool stays = hasNumber
-                         ? IsOwn(par) || ((isPart || isForeseen) && WordsOfNumber(par.Format) != WordsOfNumber(*place))
-                         : origin_ != loCopied || isForeseen || headings_.Plain.contains(style) ||
-                               numberedInCopy_.contains(par.Format[ppStyle]) || (isPart && !isBelow);
+  const bool stays = hasNumber ? IsOwn(par) || (isForeseen && WordsOfNumber(par.Format) != WordsOfNumber(*place))
+                               : origin_ != loCopied || isForeseen || headings_.Plain.contains(style) ||
+                                     numberedInCopy_.contains(par.Format[ppStyle]) || (isPart && !isBelow);
   return stays ? nullptr : &*place;
 }
 

@@ -36,6 +36,22 @@ std::string Report(int subjects) {
   return rtf + "}";
 }
 
+// Chapters C and decisions D with a list of two levels for both, where the decisions begin with `start`.
+std::string Chapters(const std::string& chapters, const std::string& decisions, int start, bool isByHand,
+                     std::string_view pars) {
+  const std::string outer = chapters.empty() ? "" : R"(\ls1)", inner = R"(\ls1\ilvl1)";
+  std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0)" + (isByHand ? "" : outer) +
+                    R"( heading 1;}{\s2\outlinelevel1)" + (isByHand ? "" : inner) +
+                    R"( heading 2;}}{\*\listtable{\list{\listlevel\levelstartat1)" +
+                    (chapters.empty() ? R"(\levelnfc255{\leveltext\'00;})" : R"(\levelnfc0)" + chapters) +
+                    R"(}{\listlevel\levelnfc0\levelstartat)" + std::to_string(start) + decisions +
+                    R"(}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})";
+  for (const char par : pars)
+    rtf += R"(\pard\plain)" + (par == 'C' ? R"(\s1\outlinelevel0)" + outer : R"(\s2\outlinelevel1)" + inner) +
+           R"( x\par\pard\plain x.\par)";
+  return rtf + "}";
+}
+
 }  // namespace
 
 // In each way of the minutes, and where those of each meeting have another one.
@@ -111,4 +127,28 @@ TEST(CollectedDecisions, KeepTheirArticlesWhenSomeOfSeveralChaptersGoTogether) {
   report.Select({{10, 0}, {14, 0}}, slAdd);
   CopySelectionTo(report, {14, 0}, true);
   EXPECT_EQ(NumbersOf(report), "1..1A1A22..1A1A2.2A1A2.3A1A2");
+}
+
+// Also where there is only one, and whatever they were called where they come from.
+TEST(CollectedDecisions, AreCalledAsOthersAtThePlaceWhenTheirChaptersComeAlong) {
+  const std::string year = R"({\leveltext\'05D26-\'01;})";
+  const struct {
+    std::string Chapters, Decisions;
+    int Count;  // of paragraphs that are copied
+    const char* Numbers;
+  } cases[] = {{"", year, 10, "D26-5D26-6D26-7D26-8"},  // two chapters
+               {"", year, 6, "D26-5D26-6D26-7"},
+               {"", R"({\leveltext\'02\'01.;})", 6, "D26-5D26-6D26-7"},
+               {R"({\leveltext\'01\'00;})", R"({\leveltext\'03\'00.\'01;})", 6, "D26-5D26-6D26-7"}};
+  for (const auto& [chapters, decisions, count, numbers] : cases) {
+    for (const int way : {0, 1, 2, 3}) {
+      TDoc source, minutes;
+      ASSERT_TRUE(source.LoadBytes(Chapters(chapters, decisions, 1, way % 2 == 1, "CDDCDC")));
+      ASSERT_TRUE(minutes.LoadBytes(Chapters("", year, 5, way / 2 == 1, "CD")));
+      source.Select({{0, 0}, {count, 0}});
+      minutes.SetCaretAt(minutes.GetStoryEnd(stMainText), 0);
+      ASSERT_TRUE(Paste(minutes, CopySelection(source)));
+      EXPECT_EQ(NumbersOf(minutes), numbers) << decisions << " " << way;
+    }
+  }
 }
