@@ -361,6 +361,18 @@ bool StandBeforeEndOfPages(TDocEditing& doc, TParBlock& pars, int& before) {
   return true;
 }
 
+// In the place of the empty line there.
+void MoveBehindLastColumns(TDocEditing& doc, const TParBlock& pars) {
+  MoveParBlocks(doc, {pars}, doc.GetStoryEnd(stMainText));
+  const int line = doc.GetStoryEnd(stMainText), last = line - 1;
+  if (doc.GetParLength(line) > 1 || doc.IsInTable(last) || !doc.Pars[last]->EndsWithMark(scParEnd)) return;
+  const TDocPos caret = doc.GetPostActions().Caret;
+  const TParFormat format = doc.Pars[last]->Format;
+  doc.DeleteText(MakeFragment(last, doc.GetParLength(last) - 1, line, 0));
+  doc.SetParFormat(last, format);
+  doc.GetPostActions().Caret = caret;
+}
+
 void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   const TSection& home = GetHome(doc, *doc.GetSection(pars.First));
   LeaveAsText(doc, pars);
@@ -393,7 +405,7 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
     MoveParBlocks(doc, {pars}, before);
     return PartFromSection(doc, next, count, kind, home);
   }
-  if (before > doc.GetStoryEnd(stMainText) && EndsBehindColumns(doc)) before--;  // in the place of the empty line there
+  if (before > doc.GetStoryEnd(stMainText) && EndsBehindColumns(doc)) return MoveBehindLastColumns(doc, pars);
   if (!endsPart) return MoveParBlocks(doc, {pars}, before);
 
   const int next = before;

@@ -390,6 +390,12 @@ TEST_F(HeadingsTest, AnEmptyOneBehindColumnsStaysWhenAChapterGoesToTheEnd) {
   EXPECT_EQ(ListHeadings(Doc).size(), 3u) << WideToUtf8(Text());
 }
 
+TEST_F(HeadingsTest, APartThatComesBehindTheLastColumnsTakesTheEmptyLineThere) {
+  WriteWithLooks(u"12a2bCxC");
+  Choose({1}).MoveBefore(-1);
+  EXPECT_EQ(Sections(), u"12b_|x_|2a");
+}
+
 TEST_F(HeadingsTest, AnEmptyOneThatASectionEndsWithIsAHeadingNoLonger) {
   for (const bool byKeys : {false, true}) {
     TDocEditing doc;
