@@ -276,6 +276,11 @@ void TReader::TakeListFormat(TParFormat& format, const TParStyle& style) {
   const int index = std::min(at_.ListDepth, TAutoList::LevelCount - 1);
   const TParFormat& level = list->Level(index).ParFormat;
   const bool numbered = std::exchange(at_.ItemBegins, false);
+  if (TStyle& own = *doc_.Styles[format[ppStyle]];
+      numbered && !own.HasList() && sheets_.NamesList(format[ppStyle], *at_.List.Style)) {
+    own.ParFormat.Set(ppList, static_cast<int32_t>(list->Handle()));
+    own.ParFormat.Set(ppListLevel, index);
+  }
   if (numbered && !at_.ItemStart.empty()) list = BeginAnew(*list, index, ToNumber(at_.ItemStart, 1));
   format.Set(ppList, numbered ? static_cast<int32_t>(list->Handle()) : 0);
   format.Set(ppListLevel, numbered ? index : 0);

@@ -280,7 +280,8 @@ void TSheets::ResolveCommonStyle(int index, const std::vector<const TXML*>& node
   base.Par.Set(ppOutlineLevel, BodyText);
   TParStyle& resolved = parStyles_[node] = Inherit(node, base);
   resolved.Par.Set(ppStyle, index);
-  resolved.LeavesOutline = node->HasAttr("style:list-style-name") && node->Attr("style:list-style-name").empty();
+  resolved.ListName = node->Attr("style:list-style-name");
+  resolved.LeavesOutline = node->HasAttr("style:list-style-name") && resolved.ListName.empty();
   commonStyles_[static_cast<size_t>(index)] = &resolved;
   style.CharFormat = resolved.Char;
   style.ParFormat = resolved.Par;
@@ -382,6 +383,11 @@ const TListStyle& TSheets::ListStyle(std::u16string_view name) {
       SetUsualLevels(place->second.List, Exists(node));
   }
   return place->second;
+}
+
+bool TSheets::NamesList(int parStyle, const TListStyle& list) {
+  const std::u16string_view name = commonStyles_[static_cast<size_t>(parStyle)]->ListName;
+  return !name.empty() && &ListStyle(name) == &list;
 }
 
 // The outline numbers the styles of headings, at the levels where it shows anything.

@@ -47,6 +47,7 @@ struct TParStyle : TFormats {  // with all that it inherits
   bool LeavesOutline = false;  // its paragraphs have the number of a list, or none, though they are headings
   int32_t PageNumber = Unset;  // of the page that it begins
   std::u16string_view MasterPage;
+  std::u16string_view ListName;  // not inherited
 };
 
 struct TListStyle {
@@ -63,6 +64,7 @@ class TSheets {
   const TParStyle& ParStyle(std::u16string_view name);  // the first one for an unknown name
   TFormats TextStyle(std::u16string_view name);
   const TListStyle& ListStyle(std::u16string_view name);
+  bool NamesList(int parStyle, const TListStyle& list);  // whether a style of the document numbers its paragraphs so
   const TXML* Automatic(std::u16string_view kind,
                         std::u16string_view name) const;  // kind: a family, or an element's name
   const TXML* Common(std::u16string_view kind, std::u16string_view name) const;

@@ -233,6 +233,22 @@ TEST(OdtReader, TheOutlineNumbersHeadingsUnlessTheySayOtherwise) {
   }
 }
 
+TEST(OdtReader, AStyleNumbersItsParagraphsAsItSays) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt("<text:p text:style-name='S'>a</text:p><text:list text:style-name='L'><text:list-item>"
+              "<text:p text:style-name='S'>b</text:p></text:list-item></text:list>",
+              "",
+              "<office:styles><style:style style:name='S' style:family='paragraph' style:list-style-name='L'/>"
+              "<text:list-style style:name='L'><text:list-level-style-number text:level='1' style:num-format='a'/>"
+              "</text:list-style></office:styles>"),
+      dfODT));
+  EXPECT_EQ(doc.Pars[0]->GetListNumberText(), u"");
+  EXPECT_EQ(doc.Pars[1]->GetListNumberText(), u"a ");
+  doc.ApplyStyle(doc.GetParRange(0), doc.Pars[1]->Format[ppStyle], true);
+  EXPECT_EQ(doc.Pars[1]->GetListNumberText(), u"b ");
+}
+
 TEST(OdtReader, NumbersBeginAnewWhereAnItemSaysSo) {
   const std::string item = "<text:list-item><text:p>a</text:p></text:list-item>",
                     anew = "<text:list-item text:start-value='5'><text:p>a</text:p><text:p>b</text:p></text:list-item>";
