@@ -476,14 +476,14 @@ const TParFormat* TAdoption::FindNumbersByHand(const TPar& par) const {
 }
 
 // The level of an item at the place that was given another one than its style has; else -1. Where the style of the copy
-// has no list, its outermost items are those of the style here.
+// has no list, its outermost items are those of the style here: headings always, others where that has an inner level.
 int TAdoption::FindLevelByHand(const TPar& par) {
   const TParFormat& copied = par.Format;
   const int inCopy = copied[ppStyle];
   if (inCopy < 0 || inCopy >= copy_.Styles.Count()) return -1;
   const TStyle& style = *copy_.Styles[inCopy];
   const int place = std::max(0, doc_.Styles[FindOwnStyle(copied)]->ParFormat[ppListLevel]);
-  if (style.HasList() || place == 0)
+  if (style.HasList() || (place == 0 && !IsHeading(par)))
     return style.ParFormat[ppListLevel] != copied[ppListLevel] ? copied[ppListLevel] : -1;
   if (!outermost_) {
     outermost_.emplace();

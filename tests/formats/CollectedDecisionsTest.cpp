@@ -152,3 +152,16 @@ TEST(CollectedDecisions, AreCalledAsOthersAtThePlaceWhenTheirChaptersComeAlong) 
     }
   }
 }
+
+TEST(CollectedDecisions, TakeTheLevelOfTheirStyleAtThePlaceWhereTheyHadAnInnerOneByHand) {
+  TDoc source, minutes;
+  std::string there = Minutes(1, dkHeading, true);
+  const std::string_view number = R"(\'02D)";
+  there.replace(there.find(number), number.size(), R"(\'05D26-)");
+  ASSERT_TRUE(source.LoadBytes(Chapters("", R"({\leveltext\'02\'01.;})", 1, true, "CDDC")));
+  ASSERT_TRUE(minutes.LoadBytes(there));
+  source.Select({{0, 0}, {6, 0}});
+  minutes.SetCaretAt(13, 0);
+  ASSERT_TRUE(Paste(minutes, CopySelection(source)));
+  EXPECT_EQ(NumbersOf(minutes), "D26-01A1A2D26-02A1A2D26-03A1A2D26-04D26-05");
+}
