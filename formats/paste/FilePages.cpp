@@ -33,8 +33,11 @@ namespace {
 // on the pages in front of the first. But mere lines stay with the text that follows, as those before them did.
 const TSection& FindOwnPages(TDocFiles& doc, int par, bool behindOther, bool areLines) {
   const TOperation *last = nullptr, *firstFile = nullptr;
+  int next = doc.GetSelStartPos().Par;  // where the step behind began
   for (int i = doc.UndoIndex; i >= 0; i--) {
     const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
+    if (std::abs(step.CaretAfter.Par - next) > 1) break;
+    next = step.CaretBefore.Par;
     if (!last) last = &step;
     if (step.Kind == ukInsertFile)
       firstFile = &step;

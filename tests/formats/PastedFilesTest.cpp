@@ -911,6 +911,30 @@ TEST(Paste, APartOrAPrefaceFindsThePagesOfItsPlace) {
   }
 }
 
+TEST(Paste, BehindASheetAPartBeginsThePageOnWhichTheNextChapterRunsOn) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\sectd\outlinelevel0 A\par\pard a\sect)"
+                            R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\sect\sectd\outlinelevel0 B\par\pard b\par)"
+                            R"(\outlinelevel0 C\par\pard c\par})"));
+  doc.SetCaretAt(3, 0);
+  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1\outlinelevel1 p\par\pard q\par})")));
+  EXPECT_EQ(Outline(doc), "A¶a§w§p¶q¶B¶b¶C¶c¶");
+}
+
+TEST(Paste, FilesThatComeToSeveralPlacesEachHaveThePagesThere) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "article.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838 x\par})");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\sectd{\header A\par}\outlinelevel0 A\par\pard a\sect)"
+                            R"(\sectd{\header B\par}\outlinelevel0 B\par\pard b\par})"));
+  for (const int place : {1, 4, 4}) {
+    doc.SetCaretAt(place, 0);
+    const TUndoNameScope step(doc, ukInsertFile);
+    Paste(doc, {.Source = TPasteData::File, .Text = name});
+  }
+  EXPECT_EQ(Outline(doc), "A¶x¶a§B¶x¶x¶b¶");
+}
+
 TEST(Paste, ASheetGoesWithItsChapterUnderTheHeaderOfAnotherPart) {
   TDoc doc;
   ASSERT_TRUE(
