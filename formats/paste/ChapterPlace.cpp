@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 #include <string>
 
 #include "document/model/PageMeasures.h"
@@ -130,6 +131,20 @@ const TSection& FindMainPart(const TDocFiles& doc, const TSection& chapter) {
     if (length(next) >= length(*main)) main = &next;
   }
   return *main;
+}
+
+bool IsInEmptySection(TDocFiles& doc) {
+  const TSection& section = *doc.GetSection(doc.Caret.Par);
+  const bool isLast = &section == doc.Sections.back().get();
+  if (doc.HasSelection() || doc.StateFlags[sfClipNotesDoc] || doc.Sections.size() == 1) return false;
+  if (doc.GetPageSetupSection(section) != &section || (!isLast && section.Format.BreakKind == sbContinuous))
+    return false;
+  const auto pars = std::views::iota(section.FirstPar, section.LastPar + 1);
+  return std::ranges::all_of(pars, [&](int par) { return IsEmptyLine(doc, par); });
+}
+
+bool IsPrepared(TDocFiles& doc, const TSection& section) {
+  return section.Index == 0 || !LookAlike(doc, *doc.Sections[static_cast<size_t>(section.Index) - 1], section);
 }
 
 std::optional<int> FindNextSection(TDocFiles& doc) {

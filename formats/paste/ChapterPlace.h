@@ -1,7 +1,9 @@
 // Which pages a chapter has that comes without any of its own, and where it then stands:
 //   - those of the place: of the section in front of which it comes, unless only the one before lies as it does;
 //   - where each chapter is a section, it becomes one, with its own header if each has one;
-//   - a part of a chapter belongs to the one in front, and goes on with the text of that, not with its sheets.
+//   - a part of a chapter belongs to the one in front, and goes on with the text of that, not with its sheets;
+//   - an empty section is a place that somebody has prepared: what comes fills it, and has its header and pages. Only a
+//     file that lies the other way keeps its own where the section looks like the one in front.
 #pragma once
 
 #include <optional>
@@ -23,6 +25,10 @@ const TSection& FindHome(TDocFiles& doc, const TDoc& content, const TSection& mo
 
 // Chapters have different headers here, or footers; that of the only one so far may name it.
 bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter);
+
+// The caret stands in an empty section that begins a page. An empty line behind the text of a section is none.
+bool IsInEmptySection(TDocFiles& doc);
+bool IsPrepared(TDocFiles& doc, const TSection& section);  // with other pages or headers than the one in front
 
 // Where the next section begins, if the caret is behind the last text of one, perhaps on a line made for what comes.
 std::optional<int> FindNextSection(TDocFiles& doc);

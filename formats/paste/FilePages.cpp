@@ -627,13 +627,14 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const auto first = origin.Whole.find(content.Sections.front().get());
   const bool isText = first == origin.Whole.end() || (first->second & csBreakKind) == sbContinuous;
   const bool beginsWithText = !isFile && isText && (HasOneKindOfPages(content) || !origin.IsForeign);
-  const TSection* front = beginsWithText ? FindPagesInFront(doc, content) : nullptr;
+  const bool fillsSection = IsInEmptySection(doc);
+  const TSection* front = beginsWithText && !fillsSection ? FindPagesInFront(doc, content) : nullptr;
   if (front) GoOnLike(doc, *front);
   for (const auto& section : content.Sections) section->IsAnnex = false;  // it has said where the text was
   const std::optional<TBreakKind> replaced = RemoveReplacedChapter(doc, content);
-  const bool isBetween = LeaveSectionBefore(doc, content);
+  const bool isBetween = !fillsSection && LeaveSectionBefore(doc, content);
   const int place = doc.GetSelStartPos().Par;
-  TModel model = front ? TModel() : FindModel(doc, content, origin);
+  TModel model = front || fillsSection ? TModel() : FindModel(doc, content, origin);
   if (isBetween && !model.GoesOn) PreferPagesInFront(doc, content, place, model);
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
   const bool isLikeBefore = isFile && HasOneKindOfPages(content) && model.Section && model.Section->LastPar < place;
@@ -642,12 +643,13 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
                         !HasHeaders(content, false) && !HasHeaders(content, true);
   const int pagesAt = isLikeBefore ? model.Section->LastPar : place;
   const TSection& ownPages =
-      isFile && !isBetween ? FindOwnPages(doc, pagesAt, origin.BehindOther, areLines) : shownPages;
+      isFile && !isBetween && !fillsSection ? FindOwnPages(doc, pagesAt, origin.BehindOther, areLines) : shownPages;
   if (isFile) ForgetEmptyHeaders(content, shownPages.PageSetup);
   if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
     TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
-  const bool isTurned = isFile && LieOtherwise(content.Sections.front()->PageSetup, shownPages.PageSetup);
+  const bool isTurned = isFile && !(fillsSection && IsPrepared(doc, here)) &&
+                        LieOtherwise(content.Sections.front()->PageSetup, shownPages.PageSetup);
   const bool leavesOthers = !model.Section && bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages);
   if (leavesOthers && !isTurned && content.Sections.size() == 1) TakeColumnsOf(*content.Sections.front(), ownPages);
   const auto whole = WithoutTextOf(doc, here, content, origin.Whole);

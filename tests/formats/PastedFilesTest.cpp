@@ -1944,6 +1944,50 @@ TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
   }
 }
 
+// Somebody has made them for the authors of the chapters that will come.
+TEST(Paste, WhatComesIntoAnEmptySectionHasItsHeaderAndPages) {
+  const std::string styles = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
+  const std::string chapter = R"(\s1\outlinelevel0 X\par\pard x\par})";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
+  SaveFileBytes(name, styles + R"({\header brouillon\par})" + chapter);
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(styles + chapter));
+  source.Select(source.GetMainTextRange());
+  const TPasteData copy = CopySelection(source);
+  for (const auto& [authors, place, expected] : {std::tuple("aBC", 0, "XA xA TB tB TC tC "),  // small: still empty
+                                                 {"AbC", 1, "TA tA XB xB TC tC "},
+                                                 {"ABc", 2, "TA tA TB tB XC xC "},
+                                                 {"Abc", 1, "TA tA XB xB C "},
+                                                 {"Abc", 2, "TA tA B XC xC "}}) {
+    for (const bool isWide : {false, true}) {
+      std::string text;
+      for (const char c : std::string(authors)) {
+        text += (text.empty() ? "" : "\\sect") + std::string("\\sectd");
+        if (isWide && c >= 'a') text += R"(\pgwsxn16838\pghsxn11906)";
+        text += std::string("{\\header ") + static_cast<char>(c & ~0x20) + "\\par}\\pard";
+        text += c >= 'a' ? " " : R"(\s1\outlinelevel0 T\par\pard t)";
+      }
+      for (const TPasteData& data : {copy, TPasteData{.Source = TPasteData::File, .Text = name}}) {
+        TDoc doc;
+        ASSERT_TRUE(doc.LoadBytes(styles + text + "\\par}"));
+        const TSection& section = *doc.Sections[static_cast<size_t>(place)];
+        const TPageSetup pages = section.PageSetup;
+        doc.SetCaretAt(section.FirstPar, 0);
+        ASSERT_TRUE(Paste(doc, data));
+        std::string found;
+        TShownHeaders shown = GetShownHeaders(doc);
+        for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+          const TSection& its = *doc.GetPageSetupSection(par);
+          const std::u16string letter = doc.GetParLength(par) > 1 ? doc.Pars[par]->GetText().substr(0, 1) : u"";
+          found += WideToUtf8(letter + GetHeaderLook(doc, shown[&its][hsHeader]).Text) + " ";
+          EXPECT_TRUE(letter != u"x" || its.PageSetup.Width == pages.Width) << authors;
+        }
+        EXPECT_EQ(found, expected) << authors << isWide << (data.Source == TPasteData::File);
+      }
+    }
+  }
+}
+
 TEST(Paste, FilesThatComeOneBehindTheOtherHaveTheColumnsOfTheBook) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "journal.rtf");
   TDoc doc;
