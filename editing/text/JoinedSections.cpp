@@ -311,7 +311,9 @@ TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc
   const bool holdsOthers =
       remaining_->Format.BreakKind == sbContinuous && doc.GetPageSetupSection(*remaining_) == remaining_;
   const bool losesText = end > TDocPos{remaining_->FirstPar, 0} && !holdsOthers;
-  becomesFirst_ = end >= TDocPos{last, doc.GetParLength(last) - 1} ||
+  // An empty one at the end of the text stays when whole sections in front of it go.
+  const bool staysEmpty = start.Par > 0 && !leavesText && end == TDocPos{remaining_->FirstPar, 0};
+  becomesFirst_ = (end >= TDocPos{last, doc.GetParLength(last) - 1} && !staysEmpty) ||
                   ((leavesText || losesText) && LeavesNothing(doc, *remaining_, end)) ||
                   (leavesText && TurnsBehind(doc, first, *remaining_));
   Remember(doc, TTextAcrossSections{HashLetters(doc, range), becomesFirst_});

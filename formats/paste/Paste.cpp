@@ -11,6 +11,7 @@
 #include "editing/Refusals.h"
 #include "editing/fields/Hyperlinks.h"
 #include "editing/fields/TypingInFields.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedSections.h"
@@ -131,7 +132,10 @@ void LeaveGeneratedText(TDocFiles& doc) {
   for (const TFieldType type : {ftToc, ftIndex}) {
     const TField* table = doc.FindFieldOfType(start, type);
     if (!table || start <= doc.GetFieldRange(*table).Start) continue;
-    const TDocPos end = doc.GetFieldRange(*table).End;
+    const auto [begin, end] = doc.GetFieldRange(*table);
+    // The table may begin with the break in front of its columns, which nobody sees.
+    if (!doc.HasSelection() && start == TDocPos{begin.Par + 1, 0} && IsSectionBreakAlone(*doc.Pars[begin.Par]))
+      return PlaceCaret(doc, begin);
     TDocPos below{end.Par + (end.Offset > 0), 0};
     if (doc.HasSelection()) {  // the lines behind the table stay apart from it
       const TFragment selected = doc.Selection[0];

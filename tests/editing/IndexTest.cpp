@@ -5,6 +5,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/StaleTables.h"
+#include "editing/pages/SectionHeaders.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/Thesis.h"
 
@@ -200,6 +201,15 @@ TEST(Index, InColumnsKeepsThePageLayoutThatItWasGiven) {
       EXPECT_EQ(doc.Sections[i]->Format.SeparatorLine, wanted.Format.SeparatorLine) << i;
     }
   }
+}
+
+TEST(Index, InColumnsLeavesAnEmptySectionBehindItItsHeader) {
+  TThesis doc(
+      R"({\header A\par}un{\xe{chat}}\par{\field{\*\fldinst INDEX \\c "2"}{\fldrslt \sect\sectd\sbknone\cols2 x\sect}})"
+      R"(\sectd{\header B\par}\pard\par)");
+  doc.Act([&] { UpdateTablesAndFields(doc); });
+  EXPECT_EQ(doc.TextOf(ftIndex), "§chat, 1§");
+  EXPECT_EQ(GetHeaderLook(doc, doc.Sections.back()->GetShownHeader(hsHeader)).Text, u"B");
 }
 
 TEST(Index, CountsThePagesThatItTakesItself) {

@@ -2025,6 +2025,22 @@ TEST(Paste, AFileDoesNotGoWithTheTableInWhichTheCaretStood) {
   }
 }
 
+TEST(Paste, WhatComesInFrontOfTheFirstEntryStandsInFrontOfItsIndex) {
+  for (const char* code : {"INDEX", R"(INDEX \\c 2)"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 un{\xe x}{\xe y}\par{\field{\*\fldinst )" + std::string(code) +
+                              R"(}{\fldrslt x\par}}\pard fin\par})"));
+    UpdateTablesAndFields(doc);
+    int entry = 0;
+    while (!doc.Pars[entry]->GetText().starts_with(u"x,")) entry++;
+    doc.SetCaretAt(entry, 0);
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::Rtf, .Data = R"({\rtf1 c\par})"}));
+    UpdateTablesAndFields(doc);
+    const std::u16string text = doc.GetRangeText(doc.GetMainTextRange());
+    EXPECT_LT(text.find(u'c'), text.find(u"x,")) << code;
+  }
+}
+
 TEST(Paste, ColumnsInFrontOfAFileWithItsOwnPagesStayLevel) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "tableau.rtf");
   SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906 t\par})");
