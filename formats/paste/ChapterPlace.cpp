@@ -143,6 +143,17 @@ bool IsInEmptySection(TDocFiles& doc) {
   return std::ranges::all_of(pars, [&](int par) { return IsEmptyLine(doc, par); });
 }
 
+bool LeaveOneLine(TDocFiles& doc) {
+  const TSection& section = *doc.GetSection(doc.Caret.Par);
+  const int first = section.FirstPar, last = section.LastPar;
+  const auto holdsNothing = [&](int par) { return std::ranges::empty(doc.Pars[par]->Content.FieldTags()); };
+  if (!std::ranges::all_of(std::views::iota(first, last + 1), holdsNothing)) return false;
+  if (first < last) doc.DeleteText({{first, 0}, {last, 0}});
+  doc.Caret = {first, 0};
+  doc.UpdateSectionRanges();
+  return true;
+}
+
 bool IsPrepared(TDocFiles& doc, const TSection& section) {
   return section.Index == 0 || !LookAlike(doc, *doc.Sections[static_cast<size_t>(section.Index) - 1], section);
 }

@@ -114,6 +114,8 @@ struct TComing {
   TBreakKind Replaced = sbContinuous;                 // how the chapter began whose place it takes
   const TSection* Model = nullptr;                    // like which the text becomes a section
   bool KeepsHeaders = false;                          // a chapter of its own among others that each have theirs
+  bool FillsSection = false;                          // an empty one
+  bool LeavesNothing = false;                         // of that, behind pages of its own
   bool Brings(const TSection& section) const { return Whole.contains(&section); }
   bool HasPages() const { return !Whole.empty(); }
   TBreakKind GetBeginning(const TSection& section) const { return TBreakKind(Whole.at(&section) & csBreakKind); }
@@ -396,7 +398,9 @@ void GiveLooks(TDocFiles& doc, TDoc& content, const TComing& coming, const TSect
   if (!coming.ForNotes) TakePages(content, coming, model, pages);
   const TDocEditing::THeaderFooters shownHere = around.Headers[doc.GetPageSetupSection(model)];
   const TDocEditing::THeaderFooters shownByOwn =
-      FindHeadersToShow(doc, *doc.GetPageSetupSection(ownPages), *doc.GetPageSetupSection(model), around.Headers);
+      coming.FillsSection
+          ? shownHere
+          : FindHeadersToShow(doc, *doc.GetPageSetupSection(ownPages), *doc.GetPageSetupSection(model), around.Headers);
   content.UpdateSectionRanges();
   TShownHeaders brought = GetShownHeaders(content);
   for (auto& shown : brought) FillUp(shown.second, coming.KeepsHeaders ? shownHere : shownByOwn);
@@ -564,8 +568,8 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
   if (around.GoesOn) around.Parts.insert(FindTextInFront(content, coming));
   around.EndsAsContent =
       coming.HasPages() ? (place.EndsText || replacesEnd) && coming.EndsWithText == inNotes : place.EndsText;
-  around.EndsForPlace =
-      isOnEmptyLine && place.HasTextBefore && coming.HasPages() && !coming.EndsWithText && !around.EndsAsContent;
+  around.EndsForPlace = isOnEmptyLine && (place.HasTextBefore || coming.LeavesNothing) && coming.HasPages() &&
+                        !coming.EndsWithText && !around.EndsAsContent;
   if (around.EndsAsContent) {
     OpenEnd(content, coming);
     content.Sections.back()->Format.BreakKind = here.Format.BreakKind;
@@ -627,7 +631,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const auto first = origin.Whole.find(content.Sections.front().get());
   const bool isText = first == origin.Whole.end() || (first->second & csBreakKind) == sbContinuous;
   const bool beginsWithText = !isFile && isText && (HasOneKindOfPages(content) || !origin.IsForeign);
-  const bool fillsSection = IsInEmptySection(doc);
+  const bool fillsSection = IsInEmptySection(doc), leavesNothing = fillsSection && LeaveOneLine(doc);
   const TSection* front = beginsWithText && !fillsSection ? FindPagesInFront(doc, content) : nullptr;
   if (front) GoOnLike(doc, *front);
   for (const auto& section : content.Sections) section->IsAnnex = false;  // it has said where the text was
@@ -648,13 +652,19 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (isFile && GoesBackToOwnPages(doc, content, shownPages, ownPages, origin.BehindOther))
     TakeOwnPages(content, ownPages);
   const bool bringsOthers = isFile && BringsHeaders(content, doc, shownPages, ownPages);
-  const bool isTurned = isFile && !(fillsSection && IsPrepared(doc, here)) &&
-                        LieOtherwise(content.Sections.front()->PageSetup, shownPages.PageSetup);
+  const bool isPrepared = fillsSection && IsPrepared(doc, here);
+  for (const bool footers : {false, true}) {
+    if (isFile && isPrepared && !ShowsNone(doc, here, footers)) ForgetHeaders(content, footers);
+  }
+  const bool isTurned =
+      isFile && !isPrepared && LieOtherwise(content.Sections.front()->PageSetup, shownPages.PageSetup);
   const bool leavesOthers = !model.Section && bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages);
   if (leavesOthers && !isTurned && content.Sections.size() == 1) TakeColumnsOf(*content.Sections.front(), ownPages);
   const auto whole = WithoutTextOf(doc, here, content, origin.Whole);
   TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];
+  coming.FillsSection = fillsSection;
+  coming.LeavesNothing = leavesNothing;
   coming.Replaced = replaced.value_or(sbContinuous);
   if (!coming.HasPages() && !coming.ForNotes && !isFile) EndAsText(content, *doc.GetSection(place));
 
@@ -663,8 +673,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (!model.GoesOn) coming.Model = model.Section;
   const bool becomesSection = coming.Model && !coming.HasPages();
   coming.KeepsHeaders = becomesSection && HasHeadersOfItsOwn(doc, *model.Section);
-  const bool losesHeaders =
-      !coming.HasPages() && !coming.KeepsHeaders && isFile && (HasMissingHeaders(content, doc) || bringsOthers);
+  const bool losesHeaders = (!coming.HasPages() || isPrepared) && !coming.KeepsHeaders && isFile &&
+                            (HasMissingHeaders(content, doc) || bringsOthers);
   // A file has none: it is at home where it comes.
   const TSection* home = becomesSection && !isFile ? &FindHome(doc, content, *model.Section) : nullptr;
   TPageSetup pages = model.Section ? doc.GetPageSetupSection(*model.Section)->PageSetup : here.PageSetup;

@@ -1944,6 +1944,17 @@ TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
   }
 }
 
+// Of each paragraph its first letter, and the header that its page shows.
+static std::string ListHeaders(TDoc& doc) {
+  std::string found;
+  TShownHeaders shown = GetShownHeaders(doc);
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    const std::u16string letter = doc.GetParLength(par) > 1 ? doc.Pars[par]->GetText().substr(0, 1) : u"";
+    found += WideToUtf8(letter + GetHeaderLook(doc, shown[doc.GetPageSetupSection(par)][hsHeader]).Text) + " ";
+  }
+  return found;
+}
+
 // Somebody has made them for the authors of the chapters that will come.
 TEST(Paste, WhatComesIntoAnEmptySectionHasItsHeaderAndPages) {
   const std::string styles = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
@@ -1974,17 +1985,26 @@ TEST(Paste, WhatComesIntoAnEmptySectionHasItsHeaderAndPages) {
         const TPageSetup pages = section.PageSetup;
         doc.SetCaretAt(section.FirstPar, 0);
         ASSERT_TRUE(Paste(doc, data));
-        std::string found;
-        TShownHeaders shown = GetShownHeaders(doc);
-        for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-          const TSection& its = *doc.GetPageSetupSection(par);
-          const std::u16string letter = doc.GetParLength(par) > 1 ? doc.Pars[par]->GetText().substr(0, 1) : u"";
-          found += WideToUtf8(letter + GetHeaderLook(doc, shown[&its][hsHeader]).Text) + " ";
-          EXPECT_TRUE(letter != u"x" || its.PageSetup.Width == pages.Width) << authors;
-        }
-        EXPECT_EQ(found, expected) << authors << isWide << (data.Source == TPasteData::File);
+        const int32_t width = doc.GetPageSetupSection(doc.Caret.Par - 1)->PageSetup.Width;
+        EXPECT_EQ(width, pages.Width) << authors;
+        EXPECT_EQ(ListHeaders(doc), expected) << authors << isWide << (data.Source == TPasteData::File);
       }
     }
+  }
+}
+
+TEST(Paste, AChapterWithASheetLeavesNothingOfTheEmptySectionThatItFills) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
+  for (const bool hasHeader : {false, true}) {
+    SaveFileBytes(name, std::string(R"({\rtf1\paperw11906\paperh16838)") +
+                            (hasHeader ? R"({\header brouillon\par})" : "") +
+                            R"(x\sect\sectd\pgwsxn16838\pghsxn11906 w\par})");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header A\par}a\sect\sectd{\header B\par}\pard\par)"
+                              R"(\sect\sectd{\header C\par}\pard c\par})"));
+    doc.SetCaretAt(doc.Sections[1]->FirstPar, 0);
+    EXPECT_EQ(PasteInto(doc, {.Source = TPasteData::File, .Text = name}), hasHeader ? ptWithoutHeaders : ptAll);
+    EXPECT_EQ(ListHeaders(doc), "aA xB wB cC ");
   }
 }
 
