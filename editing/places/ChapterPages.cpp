@@ -259,6 +259,18 @@ int GetHighestLevel(const TDocModel& text, int first, int last) {
   return level;
 }
 
+bool IsEmptySection(TDocEditing& doc, const TSection& section) {
+  const bool isLast = &section == doc.Sections.back().get();
+  if (doc.Sections.size() == 1 || doc.GetPageSetupSection(section) != &section) return false;
+  if (!isLast && section.Format.BreakKind == sbContinuous) return false;
+  const auto pars = std::views::iota(section.FirstPar, section.LastPar + 1);
+  return std::ranges::all_of(pars, [&](int par) { return doc.GetParLength(par) == 1 && !doc.IsInTable(par); });
+}
+
+bool IsPrepared(TDocEditing& doc, const TSection& section) {
+  return section.Index == 0 || !LookAlike(doc, *doc.Sections[static_cast<size_t>(section.Index) - 1], section);
+}
+
 const TSection& FindChapterBeginning(TDocModel& doc, int par, int32_t level) {
   int title = level < BodyText ? par : -1;
   while (title >= 0 && doc.Pars[title]->Format[ppOutlineLevel] > level) title--;

@@ -31,6 +31,11 @@ int CountChapters(const TDocEditing& doc, const TSection& section, int32_t level
 // BodyText: these paragraphs hold no heading.
 int GetHighestLevel(const TDocModel& text, int first, int last);
 
+// One of several, which begins a page and holds nothing but empty lines.
+bool IsEmptySection(TDocEditing& doc, const TSection& section);
+// It has other pages or headers than the one in front: somebody wants it for what will come.
+bool IsPrepared(TDocEditing& doc, const TSection& section);
+
 // The section with which the chapter round a paragraph begins. Its last part may have columns, which are not for
 // another chapter of that level that comes behind it.
 const TSection& FindChapterBeginning(TDocModel& doc, int par, int32_t level);

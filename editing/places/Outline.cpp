@@ -115,9 +115,14 @@ int TOutline::GetBodyEnd(int index) const {
   for (int i = index + 1; i < Count() && At(i).Par <= end; i++) {
     if (At(i).Level <= deepest_) end = At(i).Par - 1;
   }
-  for (int par = At(index).Par; par < end; par++) {  // an annex with a title of its own belongs to no chapter
+  const bool isLast = end == doc_.GetStoryEnd(stMainText);
+  for (int par = At(index).Par; par < end; par++) {
+    if (!doc_.Pars[par]->GetSectionBreak()) continue;
+    // An annex with a title of its own belongs to no chapter, nor does a place at the end that waits for another one.
     const TStyle* style = doc_.Pars[par + 1]->GetStyle();
-    if (doc_.Pars[par]->GetSectionBreak() && style && style->StoredName == u"Title") return par;
+    const TSection& next = *doc_.GetSection(par + 1);
+    if (style && style->StoredName == u"Title") return par;
+    if (isLast && IsEmptySection(doc_, next) && IsPrepared(doc_, next)) return par;
   }
   return end;
 }

@@ -134,13 +134,7 @@ const TSection& FindMainPart(const TDocFiles& doc, const TSection& chapter) {
 }
 
 bool IsInEmptySection(TDocFiles& doc) {
-  const TSection& section = *doc.GetSection(doc.Caret.Par);
-  const bool isLast = &section == doc.Sections.back().get();
-  if (doc.HasSelection() || doc.StateFlags[sfClipNotesDoc] || doc.Sections.size() == 1) return false;
-  if (doc.GetPageSetupSection(section) != &section || (!isLast && section.Format.BreakKind == sbContinuous))
-    return false;
-  const auto pars = std::views::iota(section.FirstPar, section.LastPar + 1);
-  return std::ranges::all_of(pars, [&](int par) { return IsEmptyLine(doc, par); });
+  return !doc.HasSelection() && !doc.StateFlags[sfClipNotesDoc] && IsEmptySection(doc, *doc.GetSection(doc.Caret.Par));
 }
 
 bool LeaveOneLine(TDocFiles& doc) {
@@ -152,10 +146,6 @@ bool LeaveOneLine(TDocFiles& doc) {
   doc.Caret = {first, 0};
   doc.UpdateSectionRanges();
   return true;
-}
-
-bool IsPrepared(TDocFiles& doc, const TSection& section) {
-  return section.Index == 0 || !LookAlike(doc, *doc.Sections[static_cast<size_t>(section.Index) - 1], section);
 }
 
 std::optional<int> FindNextSection(TDocFiles& doc) {

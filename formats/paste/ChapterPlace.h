@@ -30,7 +30,6 @@ bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter);
 bool IsInEmptySection(TDocFiles& doc);
 // Of the lines of that section, the caret stands on the only one left. Not where a picture, say, belongs to one.
 bool LeaveOneLine(TDocFiles& doc);
-bool IsPrepared(TDocFiles& doc, const TSection& section);  // with other pages or headers than the one in front
 
 // Where the next section begins, if the caret is behind the last text of one, perhaps on a line made for what comes.
 std::optional<int> FindNextSection(TDocFiles& doc);

@@ -383,6 +383,25 @@ TEST_F(HeadingsTest, AnEmptyOneStaysAHeadingAtTheEnd) {
   EXPECT_EQ(ListHeadings(Doc).back().Level, 1);
 }
 
+TEST_F(HeadingsTest, AnEmptySectionAtTheEndWaitsForAnotherChapter) {
+  TDocBuilder(Doc)
+      .Par(u"a", {{ppOutlineLevel, 0}})
+      .SectionBreak()
+      .Par(u"b", {{ppOutlineLevel, 0}})
+      .SectionBreak()
+      .Par(u"");
+  Doc.Sections.back()->PageSetup.Width = 9000;
+  for (const bool isDeleted : {false, true}) {
+    isDeleted ? Choose({1}).Delete(true) : Choose({1}).MoveBefore(0);
+    const int last = Doc.GetStoryEnd(stMainText);
+    EXPECT_EQ(Doc.GetParLength(last), 1);
+    EXPECT_EQ(Doc.GetPageSetupSection(last)->PageSetup.Width, 9000);
+    EXPECT_EQ(ListHeadings(Doc).back().Text, u"a");
+    EXPECT_NE(Doc.GetPageSetupSection(last - 1)->PageSetup.Width, 9000);
+    Doc.Undo();
+  }
+}
+
 TEST_F(HeadingsTest, AnEmptyOneBehindColumnsStaysWhenAChapterGoesToTheEnd) {
   WriteWithLooks(u"1aC1xC2");
   Doc.DeleteText(MakeCharFragment(6, 0));
