@@ -81,7 +81,8 @@ TLeavingChapters::TLeavingChapters(TDocEditing& doc, const TCompoundFragment& go
   moved_.emplace(TMovedChapters{.Before{doc, headings, doc.GetStoryEnd(stMainText) + 1},
                                 .Titles = titles,
                                 .First = static_cast<int>(first - headings.begin()),
-                                .Count = static_cast<int>(next - first)});
+                                .Count = static_cast<int>(next - first),
+                                .Sections = ListSectionsAsBreaks(doc, headings)});
 }
 
 void TLeavingChapters::Remember() {
@@ -109,7 +110,11 @@ bool TReturningChapters::BeginPages() const {
   std::vector<TPlaceInChapter> places;
   for (const TDocPos* pos : kept) places.emplace_back(doc_, now, *pos);
 
+  const bool leftEnd = IsSectionBreakAlone(*doc_.Pars[0]);  // of a section with which the text began
+  if (!moved_->Sections.Headings.empty()) TurnSectionsToBreaks(doc_, now);
+  if (leftEnd && IsPageBreak(*doc_.Pars[0])) doc_.DeleteText(doc_.GetParRange(0));
   FindPages(order).Keep(order, false);
+  TurnBreaksToSections(doc_, moved_->Sections, order);
   const int behind = moved_->First + moved_->Count;
   if (behind == ssize(order) && order.back() != behind - 1) RemoveEmptyPageAtEnd(doc_);
 

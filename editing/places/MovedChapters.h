@@ -11,6 +11,7 @@
 
 #include "document/model/Fragments.h"
 #include "editing/places/ChapterPages.h"
+#include "editing/places/SectionsAsBreaks.h"
 
 // Of each heading: its level, and the breaks in front of it.
 using TBeginnings = std::vector<std::pair<int, int>>;
@@ -20,6 +21,7 @@ struct TMovedChapters {
   TChapterPages Before;
   std::vector<std::u16string> Titles;
   int First, Count;  // of those that went
+  TSectionsAsBreaks Sections;
   TBeginnings Left{};
 };
 

@@ -17,6 +17,7 @@
 #include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/ChapterPages.h"
+#include "editing/places/SectionsAsBreaks.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/Guests.h"
@@ -331,6 +332,9 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
   const auto behind = std::stable_partition(place, order.end(), isMoved);
   const bool moves = !std::ranges::is_sorted(order);
   const int target = index < 0 ? end + 1 : At(index).Par;
+  TSectionsAsBreaks sections;
+  if (moves && SomeRunOn(doc_, headings_)) sections = ListSectionsAsBreaks(doc_, headings_);
+  if (!sections.Headings.empty()) TurnSectionsToBreaks(doc_, headings_);
   const TChapterPages pages(doc_, headings_, end + 1);
   TPartedBreaks breaks(doc_);
   const int before = moves ? PartBreaks(breaks, blocks, target) : target;
@@ -340,7 +344,10 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
   else
     MoveParBlocks(doc_, blocks, before);
   breaks.Join();
-  if (moves) pages.Keep(order);
+  if (moves) {
+    pages.Keep(order);
+    TurnBreaksToSections(doc_, sections, order);
+  }
   const std::vector<THeading> now = ListHeadings(doc_);
   if (now.size() != order.size() || !moves) return order;
   const int first = now[static_cast<size_t>(moved - order.begin())].Par;

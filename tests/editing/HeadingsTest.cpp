@@ -443,6 +443,14 @@ TEST_F(HeadingsTest, AnEmptyOneThatASectionEndsWithIsAHeadingNoLonger) {
   }
 }
 
+TEST_F(HeadingsTest, APageThatASectionBeginsGoesAndComesBackWithItsChapter) {
+  Write(u"1a1bS1c1d");
+  Choose({2}).MoveBefore(0);
+  EXPECT_EQ(Sections(), u"1c|1a1bS1d");
+  Choose({0}).MoveBefore(3);
+  EXPECT_EQ(Sections(), u"1a1bS|1c1d");
+}
+
 struct TMoveCase {
   std::u16string_view Before;
   std::vector<int> Chosen;
@@ -483,11 +491,11 @@ INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
                              {u"1aP1bS1c", {1}, 0, u"1bSP1a_|1c"},
                              {u"1aP1b_1c", {0}, 2, u"1bP1a_|1c"},
                              {u"1aP1bS1c", {0}, 2, u"1bSP1a_|1c"},
-                             {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},
-                             {u"1aS1T1d", {0}, 2, u"1T_|1aS|1d"},
-                             {u"1T1bS1cS1d", {2}, 1, u"1T_|1cS|1bS|1d"},
-                             {u"1aS1b1c1d", {0, 1}, 3, u"1c|1aS|1b1d"},
-                             {u"1a1b1cS1d", {2, 3}, 0, u"1cS|1d|1a1b"},
+                             {u"1a1bS1cS1d", {2}, 1, u"1a|1cS1bS|1d"},
+                             {u"1aS1T1d", {0}, 2, u"1T_|1aS1d"},
+                             {u"1T1bS1cS1d", {2}, 1, u"1T_|1cS1bS|1d"},
+                             {u"1aS1b1c1d", {0, 1}, 3, u"1c1aS|1b1d"},
+                             {u"1a1b1cS1d", {2, 3}, 0, u"1cS|1d1a1b"},
                              {u"12aP1c", {0, 1}, -1, u"1cP12a"},
                              {u"1aP1bP1cP1d", {0, 2}, -1, u"1bP1dP1aP1c"},
                          }));
@@ -680,7 +688,7 @@ TEST_F(HeadingsTest, WhatTheFirstSectionPassesKeepsTheHeader) {
   TDocBuilder(Doc).HeaderFooter(hsHeader, u"H");
   std::swap(Doc.Sections[0]->HeaderFooters, Doc.Sections[1]->HeaderFooters);
   Choose({0}).MoveBefore(2);
-  EXPECT_EQ(Sections(), u"1b|1aS|1c");
+  EXPECT_EQ(Sections(), u"1b|1aS1c");
   Doc.UpdateSectionRanges();
   for (const auto& section : Doc.Sections) EXPECT_TRUE(section->GetShownHeader(hsHeader)) << section->Index;
 }
