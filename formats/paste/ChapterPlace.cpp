@@ -70,8 +70,10 @@ TModel FindTextOfChapter(TDocFiles& doc, int par, const TSection& own, int32_t l
 }
 
 // The section with which the last chapter begins, if a chapter of its level comes behind it and all of these begin one.
-const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content) {
-  const int32_t level = content.Pars[0]->Format[ppOutlineLevel];
+// Of a whole text, a line above the title belongs to the chapter.
+const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content, bool isFile) {
+  const bool isWhole = isFile || content.HoldsLastSection;
+  const int32_t level = GetHighestLevel(content, 0, isWhole ? content.GetStoryEnd(stMainText) : 0);
   const int end = doc.GetStoryEnd(stMainText);
   const bool isAtEnd = !doc.HasSelection() && doc.Caret == TDocPos{end, doc.GetParLength(end) - 1};
   if (doc.StateFlags[sfClipNotesDoc] || level == BodyText || !isAtEnd) return nullptr;
@@ -199,7 +201,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   const bool isFromSeveral = std::ranges::any_of(doc.Sections, [&](const auto& section) {
     return section->Handle() == origin.Section && holdsSeveral(*section, content.Pars[0]->Format[ppOutlineLevel]);
   });
-  if (const TSection* last = isFromSeveral ? nullptr : FindChapterAtEnd(doc, content)) return {last};
+  if (const TSection* last = isFromSeveral ? nullptr : FindChapterAtEnd(doc, content, origin.IsFile)) return {last};
   const TDocPos place = doc.GetSelStartPos();
   const TSection &next = *doc.GetSection(place.Par), &own = *content.Sections.front();
   const TDocPos end{doc.GetStoryEnd(stMainText), doc.GetParLength(doc.GetStoryEnd(stMainText)) - 1};

@@ -147,6 +147,17 @@ TEST(Letters, OfAPlainFileHaveTheirTitlesAboveColumnsAndLinesStayTogether) {
   EXPECT_EQ(outcome({line, other}), "A§a§x¶y¶C§c¶ 1212");
 }
 
+TEST(Letters, OfFilesBeginAPageAtTheEndAlsoWithALineAboveTheirTitle) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");
+  SaveFileBytes(name, R"({\rtf1\sectd{\header De C\par}Enqu\'eate\par\outlinelevel0 C\par\pard c\par})");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd{\header De A\par}\outlinelevel0 A\par\pard a\sect)"
+                            R"(\sectd{\header De B\par}\outlinelevel0 B\par\pard b\par})"));
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 1);
+  Paste(doc, {.Source = TPasteData::File, .Text = name});
+  EXPECT_EQ(Outline(doc), "A¶a§B¶b§Enquête¶C¶c¶");
+}
+
 // Many programs store a copy of the common header for each section.
 TEST(Letters, ThatComeHaveTheirOwnHeaderOnlyWhereTheyShowOthers) {
   const std::pair<std::vector<std::string>, const char16_t*> cases[] = {
