@@ -118,6 +118,14 @@ bool StandsHere(TDocFiles& doc, const TDoc& content) {
   return false;
 }
 
+// Some chapter does so behind another.
+bool DoChaptersRunOn(TDocFiles& doc, int32_t level) {
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (doc.Pars[par]->Format[ppOutlineLevel] == level && !BeginsText(doc, par) && !BeginsPage(doc, par)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 const TSection& FindMainPart(const TDocFiles& doc, const TSection& chapter) {
@@ -224,7 +232,8 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
     const bool beginsPage =
         doc.Pars[place.Par]->Format[ppPageBreakBefore] == 1 && FindMainPart(doc, next).FirstPar > next.LastPar;
     if (before->Format.BreakKind == sbContinuous && !beginsPage) return {};
-    const bool runsOn = FindTextBeforeSheet(doc, next) && !LieOtherwise(next.PageSetup, own.PageSetup);
+    const bool runsOn =
+        FindTextBeforeSheet(doc, next) && !LieOtherwise(next.PageSetup, own.PageSetup) && DoChaptersRunOn(doc, level);
     if (highest > level) return runsOn ? TModel() : FindTextOfChapter(doc, place.Par, own, highest);
     if (!LookAlike(doc, *before, next)) {
       if (origin.Section == next.Handle()) return {};
