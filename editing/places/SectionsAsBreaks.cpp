@@ -55,7 +55,7 @@ void TurnSectionsToBreaks(TDocEditing& doc, const std::vector<THeading>& heading
   for (const int heading : FindSections(doc, headings)) {
     const int end = headings[static_cast<size_t>(heading)].Par - 1;
     doc.JoinSections(*doc.GetSection(end + 1), *doc.GetSection(end));
-    MarkPar(doc, end, 0, pfEndsForOthers | pfAddedForOthers);
+    MarkPar(doc, end, 0, pfEndsForOthers);
     const int32_t mark = doc.GetParLength(end) - 1;
     doc.InsertText(u"\f", {end, mark}, doc.Pars[end]->GetPlainFormat(mark));
     doc.UpdateSectionRanges();

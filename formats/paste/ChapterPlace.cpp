@@ -284,7 +284,8 @@ const TSection& FindHome(TDocFiles& doc, const TDoc& content, const TSection& mo
 
 void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section) {
   const int end = section.LastPar;
-  const bool isTaken = doc.GetParLength(end) > 1 || (end > 0 && doc.IsInTable(end - 1));
+  const bool isBelowTable = end > 0 && doc.IsInTable(end - 1) && !doc.Pars[end]->Has(pfAddedForOthers);
+  const bool isTaken = doc.GetParLength(end) > 1 || isBelowTable;
   if (isTaken) PartEndMark(doc, end);
   doc.Caret = {end + isTaken, 0};
 }

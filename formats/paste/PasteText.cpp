@@ -417,6 +417,8 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
       around_.EndsForPlace && doc_.GetParLength(par) == 1 && par < doc_.GetStoryEnd(stMainText))
     doc_.DeleteText(doc_.GetParRange(par));
   if (doc_.Caret.Offset == 0) JoinPagesInFront(doc_, doc_.Caret.Par);
+  if (const int par = doc_.Caret.Par; endsWithRow && IsSectionBreakAlone(*doc_.Pars[par]))
+    MarkPar(doc_, par, pfAddedForOthers);  // until text comes behind the table
   // Who writes on does so behind what he has pasted, not in the next paragraph.
   if (const TDocPos& caret = doc_.Caret; arrived.StandsBelow && !content_.Data.Select && caret.Offset == 0 &&
                                          caret.Par > 0 && doc_.Pars[caret.Par - 1]->EndsWithMark(scParEnd))

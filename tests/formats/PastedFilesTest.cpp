@@ -647,6 +647,24 @@ TEST(Paste, TheLineBelowATableStaysWhenAPartComesBehindIt) {
   }
 }
 
+// The section's end stood alone below text when the table came in front of it.
+TEST(Paste, TextBehindATableThatCameToTheEndOfASectionTakesTheLineThere) {
+  TDoc doc;
+  doc.StateFlags.set(sfEndWithParMark);
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard\outlinelevel1 B\par\trowd\cellx2000\pard\intbl t\cell\row)"
+                    R"(\pard\outlinelevel1 C\par\pard c\par\outlinelevel0 D\par\pard d\par\pard\sect)"
+                    R"(\pard\outlinelevel0 E\par\pard e\par})"));
+  const auto moveToEnd = [&](int first, int next) {
+    const int end = ListHeadings(doc).back().Par;
+    doc.Select({{first, 0}, {next, 0}});
+    CopySelectionTo(doc, {end, 0}, true);
+  };
+  moveToEnd(1, 4);
+  moveToEnd(1, 3);
+  EXPECT_EQ(Outcome(doc, [] {}), "A¶D¶d¶B¶t|/C¶c§E¶e¶");
+}
+
 // Letters with a heading across the page, entries in columns, and a header of their own.
 TEST(Paste, ALetterThatWasPastedKeepsItsPagesOnTheMap) {
   std::string text = R"({\rtf1)";
