@@ -39,6 +39,32 @@ bool CountThroughText(const TAutoList& list, int level) {
   return (level > 0 && numbers.NoRestart && numbers.RestartAfter == 0) || HasWordsAndYear(numbers);
 }
 
+using TEdges = std::map<std::pair<const TAutoList*, int>, int32_t>;  // of the levels of lists
+
+std::vector<int32_t> FindSteps(const TEdges& lists) {
+  std::set<int32_t> edges;
+  for (const auto& [list, edge] : lists) edges.insert(edge);
+  std::vector<int32_t> steps;
+  for (const int32_t edge : edges) {
+    if (steps.empty() || edge > steps.back() + HalfStep) steps.push_back(edge);
+  }
+  return steps;
+}
+
+// By how many steps the first ones of another text stand further in than the first ones here: those that correspond
+// are as near to each other as they can.
+int FindShift(const std::vector<int32_t>& here, const std::vector<int32_t>& elsewhere) {
+  const auto distance = [&](int shift) {
+    const auto hereFrom = static_cast<size_t>(std::max(shift, 0)), from = static_cast<size_t>(std::max(-shift, 0));
+    int32_t sum = 0;
+    for (size_t i = 0; i < std::min(here.size(), elsewhere.size()); i++)
+      sum += std::abs(here[hereFrom + i] - elsewhere[from + i]);
+    return sum;
+  };
+  const int spare = static_cast<int>(here.size()) - static_cast<int>(elsewhere.size());
+  return *std::ranges::min_element(std::views::iota(std::min(spare, 0), std::max(spare, 0) + 1), {}, distance);
+}
+
 }  // namespace
 
 TFragment GetArea(TDocEditing& doc) { return doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange(); }
@@ -52,11 +78,16 @@ int32_t TItemHabits::EdgeOf(const TPar& par) {
   return std::min(left, left + first);
 }
 
-std::u16string TItemHabits::LookOf(const TAutoList& list, int level, TStrand strand) {
+std::u16string TItemHabits::LookOf(const TAutoList& list, int level, TStrand strand) const {
   std::u16string text = list.Level(level).NumberText;
   std::ranges::replace(text, static_cast<char16_t>(level), u'\0');
   if (strand == snWords) std::erase_if(text, [](char16_t c) { return c >= TAutoList::LevelCount && !IsCharAlphaW(c); });
-  return text + static_cast<char16_t>(list.Level(level).NumberStyle) + static_cast<char16_t>(strand);
+  return text + static_cast<char16_t>(list.Level(level).NumberStyle) + static_cast<char16_t>(strand) +
+         StepOf(list, level);
+}
+
+bool TItemHabits::LookAlike(const TAutoList& list, int level, const TAutoList& other, int otherLevel) const {
+  return ::LookAlike(list, level, other, otherLevel) && StepOf(list, level) == StepOf(other, otherLevel);
 }
 
 bool TItemHabits::PartsItems(const TDocModel& doc, int index) {
@@ -68,6 +99,7 @@ bool TItemHabits::PartsItems(const TDocModel& doc, int index) {
 TItemHabits::TItemHabits(TDocEditing& doc, const TComers& comers, const TFragment& story)
     : doc_(doc), comers_(comers), first_(story.Start.Par), last_(story.End.Par) {
   FindComers();
+  TellListsApart();
   FindSpots(false);
   LearnHabits(false);
   FindSpots(true);
@@ -122,6 +154,55 @@ void TItemHabits::JoinWords() {
     kind.Strand = snWords;
     kind.IsExercise = true;
   }
+}
+
+// Lists of one look are told apart by their place on the line where one stands right below the other, or interrupts it,
+// and both were there or came. Those of another text may have other indents: they correspond in their order, as near as
+// they can.
+void TItemHabits::TellListsApart() {
+  struct TLook {
+    TEdges Here, Elsewhere;
+    int Last = -1, LastComer = -1;
+    bool AreApart = false;
+  };
+  std::map<std::u16string, TLook> looks;
+  int parting = -1;
+  for (int par = first_; par <= last_; par++) {
+    const TKind& kind = kinds_[Index(par)];
+    if (kind.IsHeading || kind.PartsItems) parting = par;
+    const TAutoList* list = doc_.Pars[par]->GetList();
+    if (!list || kind.Strand < snNumbers) continue;
+    const TAutoList* left = CameWith(par) ? comers_.Lists.at(list).Left : list;
+    const int level = LevelOf(*doc_.Pars[par]);
+    const int32_t edge = EdgeOf(*doc_.Pars[par]);
+    TLook& look = looks[LookAt(par)];
+    auto& lists = left ? look.Here : look.Elsewhere;
+    const int last = std::exchange(CameWith(par) ? look.LastComer : look.Last, par);
+    if (last >= 0 && doc_.Pars[last]->GetList() != list && std::abs(EdgeOf(*doc_.Pars[last]) - edge) > HalfStep)
+      look.AreApart |= last > parting || lists.contains({list, level});
+    lists.try_emplace({list, level}, edge);
+  }
+  const auto number = [&](const TEdges& lists, const std::vector<int32_t>& steps, int before) {
+    for (const auto& [list, edge] : lists)
+      steps_[list] = static_cast<char16_t>(before + (std::ranges::upper_bound(steps, edge) - steps.begin()));
+  };
+  for (const auto& [text, look] : looks) {
+    if (!look.AreApart) continue;
+    const std::vector<int32_t> here = FindSteps(look.Here), elsewhere = FindSteps(look.Elsewhere);
+    const int shift = FindShift(here, elsewhere);
+    number(look.Here, here, std::max(-shift, 0));
+    number(look.Elsewhere, elsewhere, std::max(shift, 0));
+  }
+  for (int par = first_; par <= last_; par++) {
+    const TAutoList* own = CameWith(par);
+    const int level = LevelOf(*doc_.Pars[par]);
+    if (own) steps_.try_emplace({comers_.Lists.at(own).Left, level}, StepOf(*own, level));
+  }
+}
+
+char16_t TItemHabits::StepOf(const TAutoList& list, int level) const {
+  const auto step = steps_.find({&list, level});
+  return step != steps_.end() ? step->second : u'\0';
 }
 
 void TItemHabits::FindSpots(bool withComers) {

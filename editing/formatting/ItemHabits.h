@@ -59,8 +59,10 @@ class TItemHabits {
 
   static int OutlineOf(const TPar& heading);
   static int32_t EdgeOf(const TPar& par);  // where it begins on the line
-  // What the numbers of a level say beside themselves. "Article 1." and "Article 1 –" are of one kind.
-  static std::u16string LookOf(const TAutoList& list, int level, TStrand strand);
+  // What the numbers of a level say beside themselves. "Article 1." and "Article 1 –" are of one kind, and the "1." of
+  // articles and that of the examples below them are two.
+  std::u16string LookOf(const TAutoList& list, int level, TStrand strand) const;
+  bool LookAlike(const TAutoList& list, int level, const TAutoList& other, int otherLevel) const;
   // Notes further in, pictures and captions belong to the item above them.
   static bool PartsItems(const TDocModel& doc, int index);
 
@@ -133,8 +135,9 @@ class TItemHabits {
   std::map<const TAutoList*, std::vector<TAutoList*>> before_;  // that came from the same list of another document
   std::set<const TAutoList*> guests_;                           // of these, those that ran on there
   std::vector<bool> isNew_;                                     // text, too
-  std::set<TLevelOfList> used_;                                 // that have items
-  std::set<TLevelOfList> tight_;                                // where no text stands between some items
+  std::map<TLevelOfList, char16_t> steps_;  // where lists of one look stand below each other: the outermost is 0
+  std::set<TLevelOfList> used_;             // that have items
+  std::set<TLevelOfList> tight_;            // where no text stands between some items
   std::set<const TAutoList*> cameWithParts_;
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
@@ -159,6 +162,8 @@ class TItemHabits {
 
   void FindComers();
   void JoinWords();
+  void TellListsApart();
+  char16_t StepOf(const TAutoList& list, int level) const;
   void FindSpots(bool withComers);
   void LearnHabits(bool ofComers);
   void LearnPast(const TRow& row, int parting);

@@ -314,7 +314,8 @@ bool TReader::MayBeOneOf(const TRow& row, int par) const {
   const TAutoList &own = *CameWith(par), &list = *row.List;
   const int level = LevelOf(*doc_.Pars[par]);
   if (!comers_.Lists.at(&own).Left || Strand(par) != snNumbers || HeadingCame(par) || CountNumbers(own, level) != 1 ||
-      CountNumbers(list, row.Level) != 1 || RunsPastStep(list, row.Level, par) || RunsPastStep(own, level, row.Last))
+      CountNumbers(list, row.Level) != 1 || ::LookAlike(own, level, list, row.Level) ||
+      RunsPastStep(list, row.Level, par) || RunsPastStep(own, level, row.Last))
     return false;
   const int32_t furtherIn = EdgeOf(*doc_.Pars[par]) - EdgeOf(*doc_.Pars[row.Last]);
   if (furtherIn > HalfStep || (furtherIn < -HalfStep && (row.Last > par || !IsRightAbove(par, list)))) return false;

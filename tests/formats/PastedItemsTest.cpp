@@ -872,6 +872,38 @@ TEST(Paste, AStepIsNoPartOfAnotherThatStandsAsFarLeft) {
   }
 }
 
+// Entries of a dictionary and the examples below each have the same numbers, and other places on the line.
+TEST(Paste, EntriesDoNotCountWithTheirExamples) {
+  const auto write = [](const char* left, std::string_view pars) {
+    std::string lists, uses, text;
+    for (const char list : {'1', '2', '3'}) {
+      const std::string id{list};
+      lists += R"({\list\listsimple{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid)" + id + "}";
+      uses += R"({\listoverride\listid)" + id + R"(\ls)" + id + "}";
+    }
+    for (const char par : pars) {
+      const std::string item = R"(\fi-360\li)" + std::string(par == '1' ? "360" : left) + R"(\ls)" + par;
+      text += R"(\pard)" + (par == 'H' ? R"(\outlinelevel0)" : item) + R"( x\par)";
+    }
+    return R"({\rtf1{\*\listtable)" + lists + R"(}{\*\listoverridetable)" + uses + "}" + text + R"(\pard y\par})";
+  };
+  for (const char* left : {"1080", "720"}) {
+    for (const auto& [place, numbers] : {std::pair(0, "1.1.2.2.1.2.3.1."), {4, "1.1.2.2.1.2.3.1."}}) {
+      TDoc doc, other;
+      ASSERT_TRUE(doc.LoadBytes(write("1080", "H122H13")));
+      ASSERT_TRUE(other.LoadBytes(write(left, "H122")));
+      other.Select({{0, 0}, {4, 0}});
+      doc.SetCaretAt(place, 0, INT32_MAX, cfClearSelection);
+      ASSERT_TRUE(Paste(doc, CopySelection(other)));
+      doc.RenumberLists();
+      std::u16string shown;
+      for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+      std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+      EXPECT_EQ(WideToUtf8(shown), numbers) << left << " to " << place;
+    }
+  }
+}
+
 // Two items that their style numbers, and two of a list made by hand, which stands further in.
 TEST(Paste, ItemsCountWithThoseThatTheyTouchWhoeverNumbersThem) {
   const std::string level = R"({\list\listsimple{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;})"
