@@ -91,8 +91,9 @@ int CountLostFields(TDoc& doc) {
 }
 
 std::string DescribeLostFields(int64_t count) {
-  return count == 1 ? "Un champ renvoie à un endroit qui n'existe plus."
-                    : std::to_string(count) + " champs renvoient à des endroits qui n'existent plus.";
+  return count == 1
+             ? "Un champ renvoie à un endroit qui n'existe plus ou n'a plus de numéro."
+             : std::to_string(count) + " champs renvoient à des endroits qui n'existent plus ou n'ont plus de numéro.";
 }
 
 namespace {

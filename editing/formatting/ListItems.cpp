@@ -49,7 +49,22 @@ bool HasWordsAndYear(const TListLevel& numbers) {
   return HasWords(numbers) && std::ranges::any_of(numbers.NumberText, isDigit);
 }
 
+// "1914-1918", "14-18" or "XIX-XX": years or centuries. "2026-01" is a number with its year, "1-2" one with its
+// chapter.
+static bool BeginsWithSpan(std::u16string_view title) {
+  for (const std::u16string_view chars : {u"0123456789", u"IVXLC"}) {
+    const size_t hyphen = std::min(title.find_first_not_of(chars), title.size());
+    if (hyphen < 2 || hyphen == title.size() || title[hyphen] != u'-') continue;
+    const std::u16string_view rest = title.substr(hyphen + 1);
+    const size_t end = std::min(rest.find_first_not_of(chars), rest.size());
+    const bool isWhole = end == rest.size() || (!IsCharAlphaW(rest[end]) && rest[end] != u'-' && rest[end] != u'.');
+    if (isWhole && (chars[0] == u'I' ? end > 1 : end == hyphen)) return true;
+  }
+  return false;
+}
+
 bool SaysItsNumber(std::u16string_view title) {
+  if (BeginsWithSpan(title)) return false;
   constexpr std::u16string_view roman = u"IVXLC", digits = u"0123456789.-";
   const auto take = [&title](std::u16string_view chars) {
     const std::u16string_view taken = title.substr(0, title.find_first_not_of(chars));
