@@ -158,18 +158,19 @@ void TItemHabits::JoinWords() {
 
 // Lists of one look are told apart by their place on the line where one stands right below the other, or interrupts it,
 // and both were there or came. Those of another text may have other indents: they correspond in their order, as near as
-// they can.
+// they can. Where they stand at the same place, their styles tell them apart.
 void TItemHabits::TellListsApart() {
   struct TLook {
     TEdges Here, Elsewhere;
     int Last = -1, LastComer = -1;
-    bool AreApart = false;
+    bool AreApart = false, HaveOwnStyles = false;
   };
   std::map<std::u16string, TLook> looks;
+  std::map<TLevelOfList, const TStyle*> styles;
   int parting = -1;
   for (int par = first_; par <= last_; par++) {
     const TKind& kind = kinds_[Index(par)];
-    if (kind.IsHeading || kind.PartsItems) parting = par;
+    if (kind.IsHeading || kind.PartsItems || comers_.Texts.contains(par)) parting = par - 1;
     const TAutoList* list = doc_.Pars[par]->GetList();
     if (!list || kind.Strand < snNumbers) continue;
     const TAutoList* left = CameWith(par) ? comers_.Lists.at(list).Left : list;
@@ -178,16 +179,25 @@ void TItemHabits::TellListsApart() {
     TLook& look = looks[LookAt(par)];
     auto& lists = left ? look.Here : look.Elsewhere;
     const int last = std::exchange(CameWith(par) ? look.LastComer : look.Last, par);
-    if (last >= 0 && doc_.Pars[last]->GetList() != list && std::abs(EdgeOf(*doc_.Pars[last]) - edge) > HalfStep)
-      look.AreApart |= last > parting || lists.contains({list, level});
+    const TPar* other = last >= 0 && doc_.Pars[last]->GetList() != list ? doc_.Pars[last] : nullptr;
+    if (other && (last > parting || lists.contains({list, level}))) {
+      const bool standsApart = std::abs(EdgeOf(*other) - edge) > HalfStep;
+      look.AreApart |= standsApart;
+      look.HaveOwnStyles |= !standsApart && other->GetStyle() != doc_.Pars[par]->GetStyle();
+    }
     lists.try_emplace({list, level}, edge);
+    styles.try_emplace({list, level}, doc_.Pars[par]->GetStyle());
   }
-  const auto number = [&](const TEdges& lists, const std::vector<int32_t>& steps, int before) {
-    for (const auto& [list, edge] : lists)
-      steps_[list] = static_cast<char16_t>(before + (std::ranges::upper_bound(steps, edge) - steps.begin()));
-  };
+  std::map<std::pair<int, const TStyle*>, char16_t> kinds;
   for (const auto& [text, look] : looks) {
-    if (!look.AreApart) continue;
+    if (!look.AreApart && !look.HaveOwnStyles) continue;
+    const auto number = [&](const TEdges& lists, const std::vector<int32_t>& steps, int before) {
+      for (const auto& [list, edge] : lists) {
+        const auto step = static_cast<int>(std::ranges::upper_bound(steps, edge) - steps.begin());
+        const std::pair kind(look.AreApart ? before + step : 0, look.HaveOwnStyles ? styles.at(list) : nullptr);
+        steps_[list] = kinds.try_emplace(kind, static_cast<char16_t>(kinds.size() + 1)).first->second;
+      }
+    };
     const std::vector<int32_t> here = FindSteps(look.Here), elsewhere = FindSteps(look.Elsewhere);
     const int shift = FindShift(here, elsewhere);
     number(look.Here, here, std::max(-shift, 0));

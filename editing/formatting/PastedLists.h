@@ -2,7 +2,7 @@
 // them, in whatever order they came:
 // 1. Those that say the same are of one row: "Décision 3" goes on behind "Décision 2", whichever list, style or level
 //    gave it that number. But where entries have a "1.", and the examples below them, too, these are two lists: an item
-//    belongs to the one that stands where it stood.
+//    belongs to the one that stands where it stood, or has its style.
 // 2. A row runs on past what such numbers run past elsewhere in the text, and ends where they begin anew. They do so
 //    where a number comes a second time, not where another list goes on with the next one.
 // 3. What stands below an item of its list, or below a decision, begins anew with that. "1.1" counts below the chapter

@@ -876,26 +876,27 @@ TEST(Paste, AStepIsNoPartOfAnotherThatStandsAsFarLeft) {
   }
 }
 
-// Entries of a dictionary and the examples below each have the same numbers, and other places on the line.
+// Entries of a dictionary and the examples below each have the same numbers, and other places on the line, or
+// only other styles.
 TEST(Paste, EntriesDoNotCountWithTheirExamples) {
-  const auto write = [](const char* left, std::string_view pars) {
-    std::string lists, uses, text;
+  const auto write = [](const std::string& left, std::string_view pars) {
+    std::string lists, uses, text = R"({\stylesheet{Normal;}{\s1 Article;}{\s2 Exemple;}})";
     for (const char list : {'1', '2', '3'}) {
       const std::string id{list};
       lists += R"({\list\listsimple{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid)" + id + "}";
       uses += R"({\listoverride\listid)" + id + R"(\ls)" + id + "}";
     }
     for (const char par : pars) {
-      const std::string item = R"(\fi-360\li)" + std::string(par == '1' ? "360" : left) + R"(\ls)" + par;
+      const std::string item = (par == '1' ? R"(\s1\fi-360\li360\ls)" : R"(\s2\fi-360\li)" + left + R"(\ls)") + par;
       text += R"(\pard)" + (par == 'H' ? R"(\outlinelevel0)" : item) + R"( x\par)";
     }
     return R"({\rtf1{\*\listtable)" + lists + R"(}{\*\listoverridetable)" + uses + "}" + text + R"(\pard y\par})";
   };
-  for (const char* left : {"1080", "720"}) {
+  for (const auto& [here, there] : {std::pair("1080", "1080"), {"1080", "720"}, {"360", "360"}}) {
     for (const auto& [place, numbers] : {std::pair(0, "1.1.2.2.1.2.3.1."), {4, "1.1.2.2.1.2.3.1."}}) {
       TDoc doc, other;
-      ASSERT_TRUE(doc.LoadBytes(write("1080", "H122H13")));
-      ASSERT_TRUE(other.LoadBytes(write(left, "H122")));
+      ASSERT_TRUE(doc.LoadBytes(write(here, "H122H13")));
+      ASSERT_TRUE(other.LoadBytes(write(there, "H122")));
       other.Select({{0, 0}, {4, 0}});
       doc.SetCaretAt(place, 0, INT32_MAX, cfClearSelection);
       ASSERT_TRUE(Paste(doc, CopySelection(other)));
@@ -903,7 +904,7 @@ TEST(Paste, EntriesDoNotCountWithTheirExamples) {
       std::u16string shown;
       for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
       std::erase_if(shown, [](char16_t c) { return c <= u' '; });
-      EXPECT_EQ(WideToUtf8(shown), numbers) << left << " to " << place;
+      EXPECT_EQ(WideToUtf8(shown), numbers) << there << " to " << place;
     }
   }
 }
