@@ -16,10 +16,10 @@ bool IsOfStyle(const TDocFiles& doc, int par, int style) {
   return doc.Pars[par]->Format[ppStyle] == style && !doc.IsInTable(par);
 }
 
-int64_t CountLetters(const TDocFiles& doc, int style) {
+int64_t CountLetters(const TDocFiles& doc, int style, bool withItems = true) {
   int64_t letters = 0;
   for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    if (IsOfStyle(doc, par, style)) letters += doc.GetParLength(par) - 1;
+    if (IsOfStyle(doc, par, style) && (withItems || !doc.Pars[par]->GetList())) letters += doc.GetParLength(par) - 1;
   }
   return letters;
 }
@@ -29,7 +29,7 @@ int FindNormal(const TDocFiles& doc) { return std::max(0, doc.Styles.IndexOfId(s
 // That of most ordinary text.
 int FindTextStyle(const TDocFiles& doc) {
   const int body = doc.Styles.FindStyle(TextStyle), normal = FindNormal(doc);
-  return CountLetters(doc, body) > CountLetters(doc, normal) ? body : normal;
+  return CountLetters(doc, body, false) > CountLetters(doc, normal, false) ? body : normal;
 }
 
 // The content may not have the style yet.

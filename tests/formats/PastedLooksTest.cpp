@@ -342,6 +342,19 @@ TEST(Paste, OrdinaryTextTakesTheStyleOfThatHereWhicheverNameItHadWhereItComesFro
   }
 }
 
+TEST(Paste, ALongListIsNoOrdinaryText) {
+  TDoc target;
+  ASSERT_TRUE(target.LoadBytes(
+      R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc23{\leveltext\'01-;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s2\sbasedon0\sa30 Body Text;}})"
+      R"(\s2\sa30 a\par\pard\s0\ls1 a long item\par})"));
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "texte.rtf");
+  SaveFileBytes(name, R"({\rtf1{\stylesheet{Normal;}}x\par y\par})");
+  target.SetCaretAt(0, 0);
+  ASSERT_TRUE(Paste(target, {.Source = TPasteData::File, .Text = name}));
+  EXPECT_EQ(target.Pars[0]->GetStyle()->StoredName, u"Body Text");
+}
+
 TEST(Paste, BodyTextThatStandsOutIsNoOrdinaryText) {
   TDoc target;
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{Normal;}}a\par})"));
