@@ -9,6 +9,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/text/LetterCase.h"
+#include "editing/text/ParagraphMoves.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "ui/EditCommandIds.h"
@@ -49,7 +50,7 @@ TDisabledReason CanSort(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (SelectionInNotes(doc)) return drInNotes;
   const TFragment pars = SelectedPars(doc);
-  if (doc.IsInTable(pars.Start.Par)) return drTables;
+  if (doc.IsInTable(pars.Start.Par) || IsTableLeftBehind(doc)) return drTables;
   for (const auto& [first, last] : doc.GetCollapsedRanges()) {
     if (first > pars.Start.Par && first <= pars.End.Par + 1) return drCollapsedText;
   }

@@ -18,5 +18,8 @@ void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks, bool sort
 // Blocks of the main text, in order, come together before a paragraph, or behind the last.
 void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& blocks, int before);
 
+// The last of the selected chapters goes on with a table, which can't be sorted with it.
+bool IsTableLeftBehind(TDocEditing& doc);
+
 // These paragraphs end a section that others begin.
 bool EndSectionOfOthers(TDocEditing& doc, int first, int last);

@@ -226,6 +226,12 @@ static bool HoldsObjects(const TPar& par) {
   return false;
 }
 
+bool IsTableLeftBehind(TDocEditing& doc) {
+  const int last = WithWholeItems(doc, GetSelectedPars(doc)).Last;
+  return ChapterLevel(doc, GetSelectedPars(doc).First, last) < BodyText && last < doc.GetAreaEnd(last) &&
+         doc.IsInTable(last + 1);
+}
+
 void TDocActions::SortParagraphs(bool descending) {
   const TParBlock pars = WithWholeItems(doc_, GetSelectedPars(doc_));
   bool sorted = false;

@@ -31,7 +31,10 @@ bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
       run = GetHeaderLook(doc, shown[section.get()][slot]) == look ? run + 1 : 0;
       longest = std::max(longest, run);
     }
-    return 2 * longest > chapters;
+    const auto isOther = [&](const auto& section) {
+      return section.get() != &chapter && GetHeaderLook(doc, shown[section.get()][slot]) != look;
+    };
+    return 2 * longest > chapters && (longest > 1 || std::ranges::none_of(doc.Sections, isOther));
   };
   return std::ranges::any_of(std::array{hsHeader, hsFooter}, [&](THeaderSlot slot) {
     const TField* header = shown[&chapter][slot];
@@ -116,6 +119,17 @@ bool StandsHere(TDocFiles& doc, const TDoc& content) {
       return true;
   }
   return false;
+}
+
+// Such as the index behind all letters: it has other columns than these and what comes.
+bool IsAnotherKind(TDocFiles& doc, const TSection& index, const TSection& before, const TSection& own, int32_t level) {
+  const auto isLetter = [&](const auto& section) {
+    return section->Format.ColumnCount == before.Format.ColumnCount &&
+           GetHighestLevel(doc, section->FirstPar, section->LastPar) == level;
+  };
+  return own.Format.ColumnCount == before.Format.ColumnCount && own.Format.ColumnCount != index.Format.ColumnCount &&
+         std::ranges::count_if(doc.Sections, isLetter) > 1 &&
+         std::none_of(doc.Sections.begin() + index.Index, doc.Sections.end(), isLetter);
 }
 
 // Some chapter does so behind another.
@@ -245,7 +259,8 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
       if (!isFromHere) return !LieOtherwise(itsPages, own.PageSetup);
       return section.Format.ColumnCount == own.Format.ColumnCount && !HaveOtherMeasures(itsPages, own.PageSetup);
     };
-    if (fits(*before, pages) && !fits(next, next.PageSetup)) return {before, isBehindSeveral};
+    if (fits(*before, pages) && (!fits(next, next.PageSetup) || IsAnotherKind(doc, next, *before, own, level)))
+      return {before, isBehindSeveral};
     const bool areOthers = HaveOtherMeasures(pages, next.PageSetup);
     const bool differInHeaders = !areOthers && before->Format.ColumnCount == next.Format.ColumnCount;
     if (differInHeaders && isBehindSeveral && CountChapters(doc, next, level) == 1 &&

@@ -90,6 +90,16 @@ TEST_F(CommandTest, NoBookmarkHoldsParagraphsInTheirPlace) {
   }
 }
 
+TEST_F(CommandTest, ChaptersAreNotSortedWithoutTheirTables) {
+  Open();
+  for (const char* behind : {"", "\\trowd\\cellx3000\\pard\\intbl t\\cell\\row\\pard z\\par"}) {
+    ASSERT_TRUE(Doc.LoadBytes("{\\rtf1\\outlinelevel0 B\\par\\pard b\\par\\outlinelevel0 A\\par\\pard a\\par" +
+                              std::string(behind) + "}"));
+    Doc.Select({{0, 0}, {2, 1}});
+    EXPECT_EQ(IsCommandEnabled(cmSortAscending), *behind == 0) << behind;
+  }
+}
+
 TEST_F(CommandTest, AnEmptyHeadingStaysWhenTheLineBehindItGoes) {
   Doc.InitNewDocument();
   Doc.EnsureBuiltinStyle(siHeading1);

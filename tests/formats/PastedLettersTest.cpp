@@ -158,6 +158,19 @@ TEST(Letters, OfFilesBeginAPageAtTheEndAlsoWithALineAboveTheirTitle) {
   EXPECT_EQ(Outline(doc), "A¶a§B¶b§Enquête¶C¶c¶");
 }
 
+TEST(Letters, InFrontOfTheIndexLookLikeTheOthers) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd\cols2{\header De A\par}\outlinelevel0 A\par\pard a\sect)"
+                            R"(\sectd\cols2{\header De B\par}\outlinelevel0 B\par\pard b\sect)"
+                            R"(\sectd{\header Index\par}\outlinelevel0 Index\par\pard x\par})"));
+  doc.SetCaretAt(4, 0);
+  ASSERT_TRUE(
+      Paste(doc, TPasteData::FromRtf(R"({\rtf1\sectd\cols2{\header De C\par}\pard\outlinelevel0 C\par\pard c\par})")));
+  EXPECT_EQ(Outline(doc), "A¶a§B¶b§C¶c§Index¶x¶");
+  EXPECT_EQ(doc.GetSection(4)->Format.ColumnCount, 2);
+  EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(4)->GetShownHeader(hsHeader)).Text, u"De C");
+}
+
 // Many programs store a copy of the common header for each section.
 TEST(Letters, ThatComeHaveTheirOwnHeaderOnlyWhereTheyShowOthers) {
   const std::pair<std::vector<std::string>, const char16_t*> cases[] = {
