@@ -194,12 +194,16 @@ bool EndsAboveRows(TDocEditing& doc, const TFragment& range) {
          !HoldsCellsAlone(doc, range);
 }
 
+bool IsOnlyMarkMissing(TDocEditing& doc, const TFragment& range) {
+  const auto& [start, end] = range;
+  return start.Offset == 0 && start.Par < end.Par && end.Offset > 0 && end.Offset < doc.GetParLength(end.Par) &&
+         end.Offset >= GetTextEnd(*doc.Pars[end.Par]) && doc.Pars[end.Par]->EndsWithMark(scParEnd) &&
+         !IsAtNoteEnd(doc, end);
+}
+
 void SelectLastMark(TDocEditing& doc) {
   for (auto& [start, end] : doc.Selection) {
-    const bool wholePars = start.Offset == 0 && start.Par < end.Par && end.Offset > 0 &&
-                           end.Offset < doc.GetParLength(end.Par) && end.Offset >= GetTextEnd(*doc.Pars[end.Par]) &&
-                           doc.Pars[end.Par]->EndsWithMark(scParEnd);
-    if (wholePars && !IsAtNoteEnd(doc, end)) end = doc.GetParEndPos(end.Par);
+    if (IsOnlyMarkMissing(doc, {start, end})) end = doc.GetParEndPos(end.Par);
     end = WithEndOfWholeSection(doc, {start, end}).End;
   }
 }

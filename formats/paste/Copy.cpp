@@ -61,8 +61,11 @@ TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
   doc.TableSelection = cells;
   const bool wholePars = doc.StateFlags[sfWholeParSelection] || LeavesLastMark(doc, ranges.Last().End);
   const TFragment all = ranges.GetBounds();
+  // The pictures beside the last one go when the paragraphs are cut.
+  const bool leavesPictures = ranges.Count() > 1 || !IsOnlyMarkMissing(doc, all);
   return {
-      .Data = doc.WriteRanges(ranges, soWithoutAnchored | (wholePars ? soWholePars : soNone)),
+      .Data =
+          doc.WriteRanges(ranges, (leavesPictures ? soWithoutAnchored : soNone) | (wholePars ? soWholePars : soNone)),
       .Cells = cells,
       .ColumnBlock = doc.HasSelection() && doc.Selection.ColumnBlock,
       .FirstIsPart = PartsText(doc, all.Start),

@@ -52,6 +52,21 @@ TEST(Paste, APieceOfAParagraphComesWithoutThePictureBesideIt) {
   EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
 }
 
+// Whoever selects paragraphs with the mouse leaves out the last mark, but they are cut as wholes.
+TEST(Paste, SeveralParagraphsAreCopiedWithThePictureBesideTheLast) {
+  TDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"a");
+  builder.Text(u"b").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+  builder.Par(u"b").Par(u"c").Par();
+  ASSERT_FALSE(doc.CollectFieldsInRange(doc.GetParRange(1)).IsEmpty());
+  doc.Select({{0, 0}, {1, 2}});
+  const TPasteData cut = CopySelection(doc);
+  DeleteMovedSelection(doc);
+  EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
+  EXPECT_NE(cut.Data.find("\\shp"), std::string::npos);
+}
+
 TEST(Paste, ABlankLineMovesWithThePictureBesideIt) {
   TDoc doc;
   TDocBuilder builder(doc);
