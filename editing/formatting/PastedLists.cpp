@@ -16,6 +16,7 @@
 #include "editing/formatting/RowNumbers.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/ValueStep.h"
+#include "foundation/text/Text.h"
 
 namespace {
 
@@ -66,6 +67,7 @@ class TReader : public TItemHabits {
   TPlaceInList FindBelowItem(const TRow* outer, int par) const;
   TPlaceInList FindBelowChapter(int par) const;
   TPlaceInList FindBelowUnseen(int par) const;
+  bool IsWithin(const TRow& row, int par) const;
   bool KeepsItsNumber(int par, const TPlaceInList& place) const;
   TPlaceInList FindAsPart(int par);
   TPlaceInList FindBelow(int par);
@@ -133,12 +135,30 @@ bool TReader::HasGivenWay(const TRow& row, int par) const {
          Strand(par + 1) == Strand(par) && LookAlike(*next, LevelOf(*doc_.Pars[par + 1]), *row.List, row.Level);
 }
 
+// Whether the row goes on behind an item with the next number: it has run past headings there.
+bool TReader::IsWithin(const TRow& row, int par) const {
+  const auto numberOf = [&](int item) {
+    const std::u16string text = doc_.Pars[item]->GetListNumberText();
+    const size_t digit = text.find_last_of(u"0123456789");
+    if (digit == text.npos) return 0;
+    const size_t start = text.find_last_not_of(u"0123456789", digit) + 1;
+    return StrToIntDefW(std::u16string_view(text).substr(start, digit - start + 1), 0);
+  };
+  for (const int item : doc_.CollectListParagraphs(*row.List, par, last_)) {
+    if (CameWith(item) || LevelOf(*doc_.Pars[item]) != row.Level) continue;
+    if (doc_.StateFlags[sfListsStale]) doc_.RenumberLists();
+    const int last = numberOf(row.Last);
+    return last > 0 && numberOf(item) == last + 1;
+  }
+  return false;
+}
+
 // Numbers with words run on, but not into a text that came with a heading of its own, unless exercises run past such
 // headings. Where they all stand together, as the articles of a decision, any text in front of them is one; where they
 // only run on behind sentences, as those of an offer, a title is.
 bool TReader::BeginAnew(const TRow& row, int par) const {
   const int parting = PartedBy(row.Last, par);
-  if (parting == paNothing) return false;
+  if (parting == paNothing || (parting != paText && IsWithin(row, par))) return false;
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
   if ((comers_.Lists.at(CameWith(par)).Left && BeganAnew(row, par)) || (parting == paText && HasGivenWay(row, par)))
     return true;

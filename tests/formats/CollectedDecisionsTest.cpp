@@ -97,6 +97,25 @@ TEST(CollectedDecisions, GoFromWholeMinutesToSubjects) {
   }
 }
 
+TEST(CollectedDecisions, OfAWholeListGoOnInTheMiddleOfAnotherThatRunsPastChapters) {
+  TDoc doc;
+  const std::string item = R"(\pard\ls)", end = R"( x\par)", chapter = R"(\pard\plain\outlinelevel0 H\par)";
+  const auto items = [&](const char* list) { return chapter + item + list + end + item + list + end; };
+  std::string lists;
+  for (const char* id : {"1", "2"})
+    lists += std::string(R"({\list\listsimple{\listlevel\levelnfc0{\leveltext\'0bD\'e9cision \'00;})") +
+             R"({\levelnumbers\'0a;}}\listid)" + id + "}";
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable)" + lists + R"(}{\*\listoverridetable{\listoverride\listid1\ls1})" +
+                            R"({\listoverride\listid2\ls2}})" + items("1") + items("1") + items("2") +
+                            R"(\pard\plain z\par})"));
+  doc.Select({{6, 0}, {9, 0}});
+  CopySelectionTo(doc, {3, 0}, true);
+  std::u16string numbers;
+  for (int par = 0; par < 9; par++) numbers += doc.Pars[par]->GetListNumberText();
+  std::erase_if(numbers, [](char16_t c) { return c < u'0' || c > u'9'; });
+  EXPECT_EQ(numbers, u"123456");
+}
+
 TEST(CollectedDecisions, BeginTheirArticlesAnewWhereSomeStayBehind) {
   for (const TDecisionKind kind : {dkHeading, dkStyle, dkByHand}) {
     TDoc minutes;
