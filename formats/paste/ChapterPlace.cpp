@@ -246,9 +246,11 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
     const bool beginsPage =
         doc.Pars[place.Par]->Format[ppPageBreakBefore] == 1 && FindMainPart(doc, next).FirstPar > next.LastPar;
     if (before->Format.BreakKind == sbContinuous && !beginsPage) return {};
-    const bool runsOn =
-        FindTextBeforeSheet(doc, next) && !LieOtherwise(next.PageSetup, own.PageSetup) && DoChaptersRunOn(doc, level);
-    if (highest > level) return runsOn ? TModel() : FindTextOfChapter(doc, place.Par, own, highest);
+    if (highest > level) {
+      const bool runsOn =
+          !LieOtherwise(next.PageSetup, own.PageSetup) && FindTextBeforeSheet(doc, next) && DoChaptersRunOn(doc, level);
+      return runsOn ? TModel() : FindTextOfChapter(doc, place.Par, own, highest);
+    }
     if (!LookAlike(doc, *before, next)) {
       if (origin.Section == next.Handle()) return {};
       if (origin.Section == before->Handle()) return {before, true};
