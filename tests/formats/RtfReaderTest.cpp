@@ -430,13 +430,21 @@ TEST(RtfReader, Pictures) {
   EXPECT_EQ(doc.Shapes[1]->Props.WrapKind, wkNone);
   EXPECT_EQ(doc.Shapes[1]->Props.RelRect.right, 400);
 
-  TDoc inLine;  // whose picture has the size of its shape
-  ASSERT_TRUE(inLine.LoadBytes(
-      "{\\rtf1 a{\\field{\\*\\fldinst SHAPE }{\\fldrslt{\\shp{\\*\\shpinst\\shpleft0\\shptop-600\\shpright800"
-      "\\shpbottom0{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv{\\pict\\pngblip " +
-      png + "}}}}}}}\\par}"));
-  ASSERT_EQ(inLine.Shapes.Count(), 1);
-  EXPECT_EQ(inLine.Shapes[0]->GetSize(), (SIZE{800, 600}));
+  // In a field of its own one stands in the text, with the size of its shape, when it says so or stands on the line.
+  for (const auto& [place, said, inText] : std::initializer_list<std::tuple<std::string, std::string, bool>>{
+           {"\\shpleft0\\shptop-600\\shpright800\\shpbottom0", "", true},
+           {"\\shpleft0\\shptop0\\shpright800\\shpbottom600", "{\\sp{\\sn fPseudoInline}{\\sv 1}}", true},
+           {"\\shpleft5000\\shptop0\\shpright5800\\shpbottom600", "", false}}) {
+    TDoc own;
+    ASSERT_TRUE(own.LoadBytes("{\\rtf1 a{\\field{\\*\\fldinst SHAPE }{\\fldrslt{\\shp{\\*\\shpinst" + place + said +
+                              "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv{\\pict\\pngblip " + png +
+                              "}}}}}}}\\par}"));
+    ASSERT_EQ(own.Shapes.Count(), 1);
+    EXPECT_EQ(own.Shapes[0]->IsInline(), inText) << place;
+    if (inText) {
+      EXPECT_EQ(own.Shapes[0]->GetSize(), (SIZE{800, 600})) << place;
+    }
+  }
 
   TDoc boxed;
   ASSERT_TRUE(boxed.LoadBytes(

@@ -237,6 +237,7 @@ bool TRtfReader::BeginShape(TRtfWord word) {
     shape_->Props.WrapPolygon.clear();
   }
   placeInGroup_ = {};
+  if (shapeGroups_.size() == 1) inText_ = false;
   Push(word, tmIgnore);
   return true;
 }
@@ -317,6 +318,8 @@ void TRtfReader::SetShapeProp(const std::u16string& value) {
     if (StrToIntDefW(value, 0) != 0) Lose(lkPictureLook);
   } else if (id == spWrapPolygonVertices) {
     shape->Props.WrapPolygon = ParsePoints(value);
+  } else if (name == "fPseudoInline") {
+    inText_ = value == u"1";
   } else if (!ofPicture && SetPlaceInGroup(name, StrToIntDefW(value, 0))) {
     return;
   } else if (id > 0 && id != spPib) {
@@ -357,7 +360,10 @@ void TRtfReader::EndShape(TRtfWord word) {
   if (props.GetProp(spLine) > 0) Lose(lkPictureLook);
   props.SetProp(spShapeType, PictureFrame);
   if (props.WrapKind <= 0) props.WrapKind = wkSquare;
-  if (builder_.InField(ShapeField)) {
+  // LibreOffice writes all drawings in such a field: those in the text stand on its line.
+  const RECT& place = outermost ? outermost->Props.RelRect : props.RelRect;
+  const bool onLine = place.left <= 0 && place.bottom <= 0;
+  if (builder_.InField(ShapeField) && (inText_ || onLine)) {
     const int32_t width = props.RelRect.right - props.RelRect.left, height = props.RelRect.bottom - props.RelRect.top;
     props.WrapKind = wkInline;
     if (width > 0 && height > 0) SetShownSize(props, width, height);

@@ -300,6 +300,7 @@ class TRtfReader {
   std::unique_ptr<TPicture> picture_;
   std::unique_ptr<TShape> shape_;  // or a group, that lends its members how it stands
   RECT placeInGroup_{}, groupUnits_{};
+  bool inText_ = false;  // says the shape, or the group, in a field of its own
   struct TShapeGroup {
     std::unique_ptr<TShape> Shape;
     RECT Units;
