@@ -78,6 +78,22 @@ uint32_t NumberOfTextBelow(TDocModel& doc, int par) {
   return numbers.empty() ? 0 : numbers.back();
 }
 
+TDeletedBookmark Describe(TDocModel& doc, const TField& bookmark) {
+  TDeletedBookmark described{.Text = DescribeText(doc, bookmark), .Letters = LettersAround(doc, bookmark)};
+  int par = doc.GetFieldRange(bookmark).Start.Par;
+  if (IsHeading(*doc.Pars[par])) return described;
+  described.List = doc.Pars[par]->Format[ppList];
+  if (described.List == 0) return described;
+  const int first = doc.GetStoryStart(doc.GetStory(par));
+  while (par > first && !IsHeading(*doc.Pars[par])) par--;
+  described.Chapter = NumberOfText(GetOwnText(doc, par));
+  return described;
+}
+
+bool MayFollow(const TDeletedBookmark& old, const TDeletedBookmark& other) {
+  return old.List == 0 || old.List == other.List || old.Chapter == other.Chapter;
+}
+
 // How other documents may describe the same text: where its title is a heading only there, or only here.
 std::vector<TBookmarkText> DescribeOtherwise(TDocModel& doc, const TField& bookmark, const TBookmarkText& text) {
   const int par = doc.GetFieldRange(bookmark).Start.Par;
@@ -165,8 +181,7 @@ void RememberBookmarks(TDocEditing& doc, const TFragment& range) {
     for (const TField* bookmark : doc.CollectFields(text, fkBookmark)) {
       const TFragment own = doc.GetFieldRange(*bookmark);
       if (own.Start >= text.Start && own.End <= text.End)
-        deleted.emplace(LowerCaseW(bookmark->Code),
-                        TDeletedBookmark{DescribeText(doc, *bookmark), LettersAround(doc, *bookmark)});
+        deleted.emplace(LowerCaseW(bookmark->Code), Describe(doc, *bookmark));
     }
   };
   remember(range);
@@ -212,8 +227,9 @@ void LeadToSuccessors(TDocEditing& doc) {
     const auto old = deleted.find(LowerCaseW(name));
     if (old == deleted.end()) continue;
     const auto [first, end] = successors.equal_range(old->second.Text.Par);
-    const auto found =
-        std::find_if(first, end, [&](const auto& each) { return AreOfOneName(each.second->Code, name); });
+    const auto found = std::find_if(first, end, [&](const auto& each) {
+      return AreOfOneName(each.second->Code, name) && MayFollow(old->second, Describe(doc, *each.second));
+    });
     if (found != end) doc.EditField(*field, CodeWithTarget(*field, found->second->Code));
   }
 }

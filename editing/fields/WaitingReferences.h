@@ -51,6 +51,9 @@ class TBookmarksByText {
 struct TDeletedBookmark {
   TBookmarkText Text;
   std::u16string Letters;  // round it
+  // Of a step, whose number means something there only; else 0.
+  int32_t List = 0;
+  uint32_t Chapter = 0;
 };
 using TDeletedBookmarks = std::map<std::u16string, TDeletedBookmark>;
 void RememberBookmarks(TDocEditing& doc, const TFragment& range);  // before it goes
@@ -61,6 +64,7 @@ void LeadWaitingReferences(TDocEditing& doc);  // to all that have come
 void LeadWaitingReferencesTo(TDocEditing& doc, const std::u16string& bookmark);
 
 // A chapter came back, revised, while the old one was still there and had the name; then that went. The references to
-// it go over to the new one: at once when it was deleted, later when it was cut, as it may come back.
+// it go over to the new one: at once when it was deleted, later when it was cut, as it may come back. The copy of a
+// step in another list of another chapter is no successor: who reads "step 1" would look for it beside the reference.
 void LeadToSuccessors(TDocEditing& doc);
 void LeadToSuccessorsOfDeleted(TDocEditing& doc);  // behind the step that deleted it, and undone with it

@@ -289,3 +289,24 @@ TEST(MeetingReferences, GoOverToTheRevisedChapterWhenTheOldOneGoes) {
     EXPECT_EQ(TextBelowTarget(doc), u"premier ");
   }
 }
+
+TEST(MeetingReferences, DontGoOverToTheCopyOfAStepInAnotherChapter) {
+  const std::string level = R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})";
+  const std::string lists = R"({\*\listtable{\list)" + level + R"(\listid1}{\list)" + level + R"(\listid2}})" +
+                            R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})";
+  for (const std::string title : {"Fiche", "Soin"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + lists + R"({\outlinelevel0 Soin\par}\pard\ls1 Laver\par )" +
+                              Mark("_Ref1", "Piquer") + R"(\par {\field{\*\fldinst REF _Ref1 \\r}{\fldrslt 2}}\par)" +
+                              R"(\pard\outlinelevel0 )" + title + R"(\par\pard\ls2 Poser\par Fin\par})"));
+    doc.Select({{2, 0}, {3, 0}});
+    const auto step = CopySelection(doc);
+    doc.SetCaretAt(6, 0, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(Paste(doc, step));
+    doc.Do.DeleteText(TFragment{{2, 0}, {3, 0}});
+    UpdateFieldsOnRequest(doc, doc.GetDocumentRange());
+    doc.UpdateFieldIndex();
+    const TField* reference = *std::ranges::find_if(doc.Fields, [](const TField* f) { return f->Kind == fkField; });
+    EXPECT_EQ(doc.FindBookmark(GetTargetName(*reference)) != nullptr, title == "Soin") << "revised";
+  }
+}
