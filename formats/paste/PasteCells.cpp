@@ -70,12 +70,27 @@ std::optional<int> FindRowInTheWay(TDocFiles& doc, int par, const TPastedContent
   return FindRowInTheWay(doc, par, copied, FindBlankRows(content), knows ? CopiedTexts(content) : TValues());
 }
 
-// From the caret on there are empty cells for the copied ones. Rows are rows here, too, wherever the caret is: but for
-// a table of fewer columns, and what is narrower than this one.
-bool FillsEmptyCells(TDocFiles& doc, const TPastedContent& content) {
+// The cell from which copied ones would go over those here: the caret's, but columns that were cut from this table keep
+// their rows.
+int FindFirstCell(TDocFiles& doc, const TPastedContent& content) {
+  const int par = doc.Caret.Par;
+  const TTable table = doc.GetTable(par);
+  const TTable::TCell& caret = table.CellAt(par);
+  const std::optional<size_t> row =
+      content.Data.Cells == ccColumns && !doc.IsRowEnd(par) ? FindFormerRow(table, content.Data) : std::nullopt;
+  if (!row) return par;
+  const int32_t edge = table.Rows[static_cast<size_t>(caret.Row)].Row->CellLeft(caret.Index);
+  const TTable::TRow& former = table.Rows[*row];
+  const int index = CellBehind(*former.Row, edge);
+  return index < former.Row->CellCount() ? table.Cells[static_cast<size_t>(former.FirstCell + index)].First : par;
+}
+
+// From a cell on there are empty ones for the copied ones. Rows are rows here, too, wherever the caret is: but for a
+// table of fewer columns, and what is narrower than this one.
+bool FillsEmptyCells(TDocFiles& doc, const TPastedContent& content, int par) {
   const TGrid copied = CopiedGrid(content);
-  const TTable table = doc.GetTable(doc.Caret.Par);
-  const TTable::TCell start = table.CellAt(doc.Caret.Par);
+  const TTable table = doc.GetTable(par);
+  const TTable::TCell start = table.CellAt(par);
   const auto widest = std::ranges::max_element(table.Rows, {}, [](const auto& row) { return row.Row->CellCount(); });
   const int columns = widest->Row->CellCount();
   if (AreRows(content.Data.Cells)) {
@@ -84,9 +99,9 @@ bool FillsEmptyCells(TDocFiles& doc, const TPastedContent& content) {
   } else if (content.Data.Cells != ccColumns) {
     return false;
   }
-  return !doc.IsRowEnd(doc.Caret.Par) && start.Index + copied.Columns <= columns &&
+  return !doc.IsRowEnd(par) && start.Index + copied.Columns <= columns &&
          (content.Data.Cells == ccTable || start.Row + copied.Rows <= std::ssize(table.Rows)) &&
-         !FindRowInTheWay(doc, doc.Caret.Par, content);
+         !FindRowInTheWay(doc, par, content);
 }
 
 // Below headings alone, nothing says how rows look here: they come as they were.
@@ -331,9 +346,12 @@ void TCellPaster::PasteAtCell(TPasteMode mode) {
     }
     mode = pmCells;
   } else if (mode == pmPaste) {
-    mode = content_.Data.Cells == ccSomeCells || content_.Filling || FillsEmptyCells(doc_, content_) ? pmCells
-           : content_.Data.Cells == ccColumns                                                        ? pmNewColumns
-                                                                                                     : pmNewRows;
+    const int first = FindFirstCell(doc_, content_);
+    const bool fills = FillsEmptyCells(doc_, content_, first);
+    mode = content_.Data.Cells == ccSomeCells || content_.Filling || fills ? pmCells
+           : content_.Data.Cells == ccColumns                              ? pmNewColumns
+                                                                           : pmNewRows;
+    if (fills && first != par) PlaceCaret(doc_, {first, 0});
   }
   if (mode == pmCellContent) return paster_.PasteText();
   {

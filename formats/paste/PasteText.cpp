@@ -490,7 +490,7 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
     if (data.Cells == ccRows && !hasOthers_)
       rows = FitToTable(doc_, below.Par - 1, content, data);
     else
-      FitCellsBelow(doc_, below.Par - 1, content);
+      FitRowsBelow(doc_, below.Par - 1, content);
   }
   const TDocPos start = doc_.GetSelStartPos();
   const int place = start.Par;

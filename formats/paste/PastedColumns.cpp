@@ -95,15 +95,6 @@ void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first
   copied = std::move(all);
 }
 
-// The row where columns stood that were cut from this table.
-std::optional<size_t> FindFormerRow(const TTable& table, const TPasteData& data) {
-  if (!data.IsMoved) return std::nullopt;
-  const auto handle = static_cast<uint32_t>(ReadCopyLabel(data.Data).FirstRow.value_or(0));
-  const auto row = std::ranges::find(table.Rows, handle, [](const TTable::TRow& each) { return each.Row->Handle(); });
-  if (row == table.Rows.end()) return std::nullopt;
-  return static_cast<size_t>(row - table.Rows.begin());
-}
-
 // Answers where the copied rows begin, and adds those that they need above the sums. Their own titles and sums come
 // beside the ones there. Of those that stood over or under other columns, too, the rest is left out.
 size_t LayBetweenTitles(TDocFiles& doc, const TPastedContent& content, const TTable& table, size_t caret,
@@ -136,6 +127,14 @@ size_t LayBetweenTitles(TDocFiles& doc, const TPastedContent& content, const TTa
 }
 
 }  // namespace
+
+std::optional<size_t> FindFormerRow(const TTable& table, const TPasteData& data) {
+  if (!data.IsMoved) return std::nullopt;
+  const auto handle = static_cast<uint32_t>(ReadCopyLabel(data.Data).FirstRow.value_or(0));
+  const auto row = std::ranges::find(table.Rows, handle, [](const TTable::TRow& each) { return each.Row->Handle(); });
+  if (row == table.Rows.end()) return std::nullopt;
+  return static_cast<size_t>(row - table.Rows.begin());
+}
 
 void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
   TValues texts = CopiedTexts(content);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "formats/paste/PastedContent.h"
 
 class TPaster;
@@ -8,3 +10,6 @@ class TPaster;
 // in; for what is longer, rows come in above the sums. Titles that they bring come beside those there. Lower ones begin
 // in the caret's row, and those that were cut from this table where they stood.
 void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster);
+
+// The row where columns stood that were cut from this table.
+std::optional<size_t> FindFormerRow(const TTable& table, const TPasteData& data);

@@ -439,7 +439,7 @@ TComingText TPastedContent::Describe(const TDoc& text) const {
           .Kind = KindOf(first),
           .FirstIsPart = Data.FirstIsPart,
           .LastIsPart = Data.LastIsPart,
-          .BeginsWithTable = text.IsInTable(0) && (Data.Cells == ccNone || Data.Cells == ccTable),
+          .BeginsWithTable = text.IsInTable(0) && Data.Cells != ccRows,
           .IsMark = text.GetStoryEnd(stMainText) == 0 && !hasText,
           .EndsWithEmptyLine = Origin != poElsewhere && text.GetStoryEnd(stMainText) > 0 && !EndsBehindColumns(text) &&
                                text.Pars[text.GetStoryEnd(stMainText)]->GetText() == std::u16string(1, scParEnd)};

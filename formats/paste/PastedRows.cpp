@@ -30,9 +30,9 @@ int MatchColumns(TDocFiles& doc, int par, TDoc& copy, const TCopyLabel& label) {
   return before;
 }
 
-// Rows of another table take the columns of this one, if it has as many. Others, such as titles, become as wide as it,
-// and some cells alone take its first columns. The text of all stands as far from the lines as that of this table.
-void FitRows(const TTable& table, size_t row, const TList<TTableRow*>& copied, bool areWhole = true) {
+// Rows of another table take the columns of this one, if it has as many. Others, such as titles, become as wide as it.
+// The text of all stands as far from the lines as that of this table.
+void FitRows(const TTable& table, size_t row, const TList<TTableRow*>& copied) {
   const TRowFormat widest = **std::ranges::max_element(copied, {}, &TTableRow::CellCount);
   const TRowFormat columns = ColumnsOf(table, row, table.Rows[row].Row->LeftEdge, widest.CellCount());
   for (TTableRow* each : copied) JoinCellPadding(*each, columns);
@@ -49,7 +49,6 @@ void FitRows(const TTable& table, size_t row, const TList<TTableRow*>& copied, b
     return edges;
   };
   std::vector<int32_t> from = edgesOf(widest), to = edgesOf(columns);
-  if (!areWhole && from.size() < to.size()) to.resize(from.size());
   if (from.size() != to.size()) {
     from = {from.front(), from.back()};
     to = {to.front(), to.back()};
@@ -189,11 +188,11 @@ TDocPos SettleInTable(TDocFiles& doc, const TJoiningRows& rows, int par) {
   return {pasted.Continuation ? FirstOpenPar(now, static_cast<size_t>(row)) : pasted.First, 0};
 }
 
-void FitCellsBelow(TDocFiles& doc, int par, TDoc& copy) {
+void FitRowsBelow(TDocFiles& doc, int par, TDoc& copy) {
   const TTable& table = GetFittedTable(doc, par);
   const TList<TTableRow*> rows = copy.GetTableRows(0);
   FitTableRowsToWidth(rows, table.Rows[0].Row->AvailableWidth, false);
-  FitRows(table, table.Rows.size() - 1, rows, false);
+  FitRows(table, table.Rows.size() - 1, rows);
 }
 
 void PasteRows(TDocFiles& doc, TPastedContent& content, size_t replaced) {

@@ -28,8 +28,8 @@ TJoiningRows FitToTable(TDocFiles& doc, int par, TDoc& copy, const TPasteData& d
 // They are there, from a paragraph on. Answers where the caret goes that follows them.
 TDocPos SettleInTable(TDocFiles& doc, const TJoiningRows& rows, int par);
 
-// Cells that aren't whole rows come right below a table. It stays as it is.
-void FitCellsBelow(TDocFiles& doc, int par, TDoc& copy);
+// They come right below a table, which stays as it is.
+void FitRowsBelow(TDocFiles& doc, int par, TDoc& copy);
 
 // For the table at the caret: in a column of the page, it is less than the page has.
 int32_t GetRoomForTable(TDocFiles& doc);

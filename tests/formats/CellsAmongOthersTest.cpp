@@ -215,7 +215,9 @@ TEST(Paste, RowsOnTheLineBelowATableAreRowsOfIt) {
                {"a|b|c|d/e|f|g|h", "r1", "p:3|q:3|r:3|:3/s:3|t:3|u:3|:3/e:3|f:3|g:3|h:3"},
                {Footed, "r3", wide + "T:6|z:3"},
                {Groups, "r2", wide + ":3|c:3|3:3"},
-               {Plain, "01 02 11 12", wide + "q:3|r:3/t:3|u:3"}};
+               // Other cells are a table of their own.
+               {Plain, "01 02 11 12", "p:3|q:3|r:3/s:3|t:3|u:3"},
+               {Plain, "c1", "p:3|q:3|r:3/s:3|t:3|u:3"}};
   for (const auto& [from, copied, result] : cases) {
     TDoc source, doc;
     BuildTable(source, from);
@@ -247,7 +249,8 @@ TEST(Paste, CellsThatWereCutComeBackToTheirPlace) {
                {Groups, "c1 c2", "A||/^||/^||/B||/^||", "01"},
                {Groups, "c1", "A|1/^|2/^|3/B|4/^|5", "01"},
                {Plain, "r1", "p|q|r/v|w|x", "10"},
-               {Plain, "11 12 21 22", "p|q|r/s||/v||", "11"}};
+               {Plain, "11 12 21 22", "p|q|r/s||/v||", "11"},
+               {Footed, "02 12 22", "p|q|/s|t|/v|w|/T:2|z", "12"}};
   for (const auto& [table, cells, left, place] : cases) {
     SCOPED_TRACE(cells);
     TDoc doc;

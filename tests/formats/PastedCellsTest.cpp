@@ -32,8 +32,8 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
       {"a block takes more room than is selected", {1, 2, 5, 6}, {3, 4}, "1|2|/b|c|/e|f|/end¶"},
       {"rows take the place of rows", {8, 9, 10, 11}, {0, 1, 2}, "g|h|i|/3|4||/end¶"},
       {"as the content of a cell", {0, 1}, {3}, "1|2|/a¶b¶3|4|/end¶", pmCellContent},
-      {"outside, cells are a table", {1, 2, 5, 6}, {6}, "1|2|/3|4|/b|c|/e|f|/end¶"},
-      {"with others between them, too", {0, 2, 4, 6}, {6}, "1|2|/3|4|/a|c|/d|f|/end¶"},
+      {"outside, cells are a table", {1, 2, 5, 6}, {6}, "1|2|/3|4|/¶b|c|/e|f|/end¶"},
+      {"with others between them, too", {0, 2, 4, 6}, {6}, "1|2|/3|4|/¶a|c|/d|f|/end¶"},
   };
   for (const TCase& test : cases) {
     SCOPED_TRACE(test.What);
@@ -1016,8 +1016,8 @@ TEST(Paste, AHeadingAcrossStaysWhereColumnsOrTheirCellsAreMovedOut) {
   const std::string rtf = "{\\rtf1\\trowd" + row("1\\cell 2\\cell") +
                           "\\trowd\\cellx2000\\pard\\intbl titre\\cell\\row\\trowd" + row("3\\cell 4\\cell") +
                           "\\trowd" + row("5\\cell 6\\cell") + "\\pard fin\\par}";
-  for (const auto& [pars, moved] : {std::pair(std::vector{1, 3, 6, 9}, "1|/titre|/3|/5|/2|/4|/6|/fin¶"),
-                                    std::pair(std::vector{1, 3, 6}, "1||/titre|/3||/5|6|/2|/4|/fin¶")}) {
+  for (const auto& [pars, moved] : {std::pair(std::vector{1, 3, 6, 9}, "1|/titre|/3|/5|/¶2|/4|/6|/fin¶"),
+                                    std::pair(std::vector{1, 3, 6}, "1||/titre|/3||/5|6|/¶2|/4|/fin¶")}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(rtf));
     SelectPars(doc, pars);
