@@ -179,6 +179,23 @@ void FixTable(TDocFiles& doc, int par) {
   }
 }
 
+// Files for others say that a heading in a cell keeps with nothing (KeepsWithNext). Anywhere else it is to do so again.
+void LetHeadingsKeep(TDocFiles& doc, const TTable& table) {
+  for (const TTable::TRow& row : table.Rows) {
+    std::vector<TPar*> headings;
+    bool isWhole = true;
+    for (int i = row.First; i < row.Last; i++) {
+      TPar* par = doc.Pars[i];
+      if (par->Format[ppKeepWithNext] == 1) continue;
+      TParFormat own;
+      if (par->GetStyle()) par->GetStyle()->ResolveFormat(nullptr, &own);
+      isWhole &= own[ppKeepWithNext] == 1;
+      if (own[ppKeepWithNext] == 1) headings.push_back(par);
+    }
+    for (TPar* par : headings) par->Format.Set(ppKeepWithNext, !isWhole);
+  }
+}
+
 }  // namespace
 
 void FixLoadedTables(TDocFiles& doc) {
@@ -208,7 +225,9 @@ void FixLoadedTables(TDocFiles& doc) {
   for (int par = 0; par < doc.Pars.Count(); par++) {
     if (!doc.IsInTable(par)) continue;
     FixTable(doc, par);
-    par = doc.GetTable(par).Last;
+    const TTable& table = doc.GetTable(par);
+    if (doc.Format == dfDOCX || doc.Format == dfDOC) LetHeadingsKeep(doc, table);
+    par = table.Last;
   }
   doc.ClearTableCaches();
 }

@@ -339,18 +339,22 @@ TEST(DocxWriter, TheBookmarkOfATableEndsWithIt) {
   }
 }
 
-// In other programs it would take its whole row to the next page.
+// In other programs it would take its whole row to the next page. It is a heading again when it comes back.
 TEST(DocxWriter, AHeadingInACellKeepsWithNothingUnlessItsRowDoes) {
   TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx900\intbl\keepn a\par\pard\intbl b\cell\row)"
-                            R"(\trowd\cellx900\pard\intbl\keepn c\cell\row\pard\keepn d\par\pard e\par})"));
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\stylesheet{\s1\keepn heading 1;}}\trowd\cellx900\intbl\keepn a\par\pard\intbl b\cell\row)"
+      R"(\trowd\cellx900\pard\intbl\keepn c\cell\row\pard\keepn d\par\pard e\par)"
+      R"(\trowd\cellx900\intbl\s1\keepn f\par\pard\intbl g\cell\row\pard h\par})"));
   for (const TDocFormat format : {dfDOCX, dfDOC}) {
     TDoc again;
     ASSERT_TRUE(again.LoadBytes(doc.WriteDocument({.Format = format, .ToMemory = false}), format));
     std::string kept;
     for (int par = 0; par < again.Pars.Count(); par++) kept += again.Pars[par]->Format[ppKeepWithNext] == 1 ? '1' : '0';
-    EXPECT_EQ(kept, "0001010") << format;
+    EXPECT_EQ(kept, "00010101000") << format;
   }
+  const std::string text = Unzipped(doc.WriteBytes(dfDOCX))["word/document.xml"];
+  EXPECT_NE(text.find("<w:keepNext w:val=\"0\"/>"), text.npos) << text;
 }
 
 // Some programs show the result of a field in the look of its end.
