@@ -5,10 +5,17 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/NamesInFields.h"
 #include "foundation/text/Text.h"
+#include "platform/System.h"
 
 namespace {
 
 int32_t NumberOfName(const std::u16string& name) { return static_cast<int32_t>(NumberOfText(LowerCaseW(name))); }
+
+// Another one than any that is open elsewhere has.
+int32_t NumberOfDocument(const TDocModel& doc) {
+  const uint32_t run = GetCurrentProcessId(), serial = static_cast<uint32_t>(doc.Serial);
+  return static_cast<int32_t>(run << 16 ^ run >> 16 ^ serial);
+}
 
 std::map<std::u16string, std::optional<TDeletedBookmark>> CollectMissing(TDocModel& doc) {
   std::map<std::u16string, std::optional<TDeletedBookmark>> names;
@@ -27,7 +34,7 @@ std::map<std::u16string, std::optional<TDeletedBookmark>> CollectMissing(TDocMod
 }  // namespace
 
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc) {
-  std::vector<int32_t> described;
+  std::vector<int32_t> described{NumberOfDocument(doc)};
   const auto describe = [&](const std::u16string& name, const TBookmarkText& text) {
     described.insert(described.end(),
                      {NumberOfName(name), static_cast<int32_t>(text.Par), static_cast<int32_t>(text.Below)});
@@ -46,8 +53,8 @@ std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& 
 }
 
 TMeetingNames::TMeetingNames(const std::vector<int32_t>& coming, TDocModel& doc)
-    : doc_(doc), bookmarks_(doc), missing_(CollectMissing(doc)) {
-  for (size_t i = 2; i < coming.size(); i += 3)
+    : doc_(doc), bookmarks_(doc), missing_(CollectMissing(doc)), isOwn_(coming[0] == NumberOfDocument(doc)) {
+  for (size_t i = 3; i < coming.size(); i += 3)
     texts_.emplace(coming[i - 2],
                    TBookmarkText{static_cast<uint32_t>(coming[i - 1]), static_cast<uint32_t>(coming[i])});
   int same = 0, revised = 0, other = 0;
@@ -94,6 +101,7 @@ std::u16string TMeetingNames::FindTarget(const std::u16string& name) {
     return target ? target->Code : name;
   }
   const TField* own = doc_.FindBookmark(name);
+  if (own && isOwn_) return name;
   const std::optional<TBookmarkText> text = FindText(name);
   // It has lost its text long ago, or is only a part of another one.
   if (!text) return isOtherText_ && (own || IsMissing(name)) ? WaitingName(name, {}) : name;

@@ -14,14 +14,15 @@
 class TCompoundFragment;
 class TDocModel;
 
-// A number for the name of each, and two for its text. A copy says how all those of its document read, for references
-// may be copied without the text to which they lead, even after that went elsewhere. None when nothing that is copied
-// needs them.
+// One number for the document, and for each of its bookmarks one for the name and two for the text. A copy says how all
+// of them read, for references may be copied without the text to which they lead, even after that went elsewhere. None
+// when nothing that is copied needs them.
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc, const TCompoundFragment& copied);
 std::vector<int32_t> DescribeBookmarks(TDocModel& doc);
 
-// Text with these bookmarks comes into the document. Versions and parts of one text have most of their bookmarks in
-// common, and mean the same by all names; a single title may be a new one.
+// Text with these bookmarks comes into the document. What was copied there means those that it has, however they read
+// by now. Versions and parts of one text have most of their bookmarks in common, and mean the same by all names; a
+// single title may be a new one.
 class TMeetingNames {
  public:
   TMeetingNames(const std::vector<int32_t>& coming, TDocModel& doc);
@@ -42,5 +43,6 @@ class TMeetingNames {
   std::unordered_map<int32_t, TBookmarkText> texts_;  // that come, by the numbers of their names
   std::map<std::u16string, std::optional<TDeletedBookmark>>
       missing_;                                   // by names in small letters; what the history knows
+  const bool isOwn_;                              // copied in this document
   bool isOtherText_ = false, isVersion_ = false;  // what most of their common names say, if anything
 };

@@ -190,6 +190,25 @@ TEST(MeetingReferences, FollowTheirTextThatHasGoneAhead) {
   EXPECT_EQ(other.GetText(other.GetFieldRange(*target)), u"Le pont");
 }
 
+// What waits in the clipboard means the step that it left, also when that was written anew or parted in the meantime.
+TEST(MeetingReferences, FindTheStepOfTheirDocumentHoweverThatReadsByNow) {
+  const std::string reference = R"(Reprendre \'e0 {\field{\*\fldinst PAGEREF geste}{\fldrslt 1}}\par )";
+  for (const TFragment& cut : {TFragment{{1, 0}, {2, 0}}, TFragment{{0, 4}, {2, 0}}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + Mark("geste", "Poser la sonde") + R"(\par )" + reference + R"(fin\par})"));
+    doc.Select(cut);
+    const TPasteData copy = CopySelection(doc);
+    doc.Do.DeleteText(doc.Selection);
+    doc.SetCaretAt(0, 2, INT32_MAX, cfClearSelection);
+    doc.Do.TypeText(u"x");
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(Paste(doc, copy));
+    const TList<TField*> references = doc.CollectFields(doc.GetDocumentRange(), fkField, ftPageRef);
+    ASSERT_EQ(references.Count(), 1);
+    EXPECT_EQ(references[0]->Code, u"PAGEREF geste") << cut.Start.Offset;
+  }
+}
+
 TEST(MeetingReferences, FindTheBookmarkThatIsMadeForThem) {
   TDoc source, doc;
   ASSERT_TRUE(source.LoadBytes(WriteText({"pont", "moulin"})) && doc.LoadBytes(R"({\rtf1 Le moulin neuf\par\par})"));
