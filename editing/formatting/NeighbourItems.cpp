@@ -1,6 +1,7 @@
 #include "editing/formatting/NeighbourItems.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/ItemHabits.h"
@@ -18,17 +19,20 @@ bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, int own
           (IsPartOfStep(list, level) && IsPartOfStep(own, ownLevel)));
 }
 
-// And none that looks like such an item.
-bool HasOtherParts(TDocEditing& doc, const TPlaceInList& step, const TAutoList& other, int otherLevel) {
-  const auto& [list, level] = step;
+// Whether items of a kind have their place here: others look like them, or they are parts of those of a list.
+bool HavePlaceHere(TDocEditing& doc, const TPar& item, const TAutoList& list, int level) {
+  const TAutoList& own = *item.GetList();
   const TFragment story = GetArea(doc);
-  return std::ranges::any_of(doc.CollectListParagraphs(*list, story.Start.Par, story.End.Par),
-                             [&](int par) { return LevelOf(*doc.Pars[par]) > level; }) &&
-         !LookAlike(other, otherLevel, *list, level + 1);
+  const auto looksAlike = [&](int par) {
+    const TAutoList* other = doc.Pars[par]->GetList();
+    return other && other != &own && LookAlike(own, LevelOf(item), *other, LevelOf(*doc.Pars[par]));
+  };
+  return std::ranges::any_of(std::views::iota(story.Start.Par, story.End.Par + 1), looksAlike) ||
+         (!own.SingleLevel && LookAlike(own, LevelOf(item) + 1, list, level));
 }
 
-// Between two steps. "a)" behind "1." may be a part of that, as is what stands further in, and "Exercice 3" counts for
-// itself, unless both have parts of another kind.
+// Between two steps. "a)" behind "1." may be a part of that, as is what stands further in. "Étape 3" is one of them, if
+// its list has parts of steps, too, and such items have no place of their own here, as "Exercice 3" may have.
 int FindLevelOfStep(TDocEditing& doc, const TPar& above, const TPar& item, const TPar& below) {
   if (KindOf(below) != mkItem || below.GetList() != above.GetList()) return -1;
   const auto [low, high] = std::minmax({LevelOf(above), LevelOf(below)});
@@ -36,10 +40,11 @@ int FindLevelOfStep(TDocEditing& doc, const TPar& above, const TPar& item, const
   TAutoList &list = *item.GetList(), &there = *above.GetList();
   if (list.Level(own).NumberStyle != there.Level(level).NumberStyle) return -1;
   if (TItemHabits::EdgeOf(item) > TItemHabits::EdgeOf(above) + HalfStep) return -1;
-  const bool isAlike =
-      HasWords(list.Level(own)) == HasWords(there.Level(level)) ||
-      (HasOtherParts(doc, {&list, own}, there, level) && HasOtherParts(doc, {&there, level}, list, own));
-  return isAlike ? level : -1;
+  const bool hasWords = HasWords(list.Level(own));
+  if (hasWords != HasWords(there.Level(level)) &&
+      ((hasWords ? list : there).SingleLevel || HavePlaceHere(doc, item, there, level)))
+    return -1;
+  return level;
 }
 
 // Behind a step or one of its parts, if its list has parts there and no item of the kind that comes.

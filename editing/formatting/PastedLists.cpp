@@ -51,6 +51,7 @@ class TReader : public TItemHabits {
   bool SinksAlone(int par, const TPlaceInList& place, const TRow& step) const;
   bool SinksAlone(int par, const TRow& row);
   bool HasGivenWay(const TRow& row, int par) const;
+  bool BeginsRowBelow(int par);
   bool BeginAnew(const TRow& row, int par) const;
   bool BeganAnew(const TRow& row, int par) const;
   bool BeganBelowWords(const TRow& row, int par) const;
@@ -133,6 +134,21 @@ bool TReader::HasGivenWay(const TRow& row, int par) const {
   const TAutoList* next = par < last_ && !CameWith(par + 1) ? doc_.Pars[par + 1]->GetList() : nullptr;
   return next && row.Last < par && next != row.List && !read_.contains({next, LevelOf(*doc_.Pars[par + 1])}) &&
          Strand(par + 1) == Strand(par) && LookAlike(*next, LevelOf(*doc_.Pars[par + 1]), *row.List, row.Level);
+}
+
+// Whether the first item of a row stands right below what came, while no item of that look stands right above.
+bool TReader::BeginsRowBelow(int par) {
+  const TAutoList& own = *CameWith(par);
+  const int level = LevelOf(*doc_.Pars[par]);
+  int next = par + 1;
+  while (next <= last_ && CameWith(next) == &own) next++;
+  const TAutoList* list = next <= last_ && !CameWith(next) ? doc_.Pars[next]->GetList() : nullptr;
+  if (!list || Strand(next) != Strand(par) || Strand(par) < snWords || PartedBy(par, next) != paNothing) return false;
+  const int other = LevelOf(*doc_.Pars[next]);
+  return !read_.contains({list, other}) && LookAlike(own, level, *list, other) &&
+         std::ranges::none_of(RowsOf(par, Strand(par)), [&](const TRow& row) {
+           return PartedBy(row.Last, par) == paNothing && LookAlike(own, level, *row.List, row.Level);
+         });
 }
 
 // Whether the row goes on behind an item with the next number: it has run past headings there.
@@ -636,6 +652,8 @@ TPlaceInList TReader::Find(int par) {
   const bool staysBelow = mayStay && outer && Strand(par) == snHeadings && outer->Level == levels_[Index(outer->Last)];
   if (const TPlaceInList chapter = FindBelowChapter(par); chapter.List)
     place = chapter;
+  else if (const TPlaceInList first = !outer && BeginsRowBelow(par) ? FindBelow(par) : TPlaceInList(); first.List)
+    place = first;
   else if (staysBelow || (mayStay && GoesOnBelow(par, *left)))
     place = {left, level};
   else if (const TPlaceInList below = FindBelowItem(outer, par); below.List)

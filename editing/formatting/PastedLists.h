@@ -8,7 +8,7 @@
 // 3. What stands below an item of its list, or below a decision, begins anew with that. "1.1" counts below the chapter
 //    in which it stands, whichever list that has.
 // 4. Where there is no row, one begins: with 1, though the decisions of that meeting began with 19. What comes in front
-//    of a row is its first item, and changes nothing of where that begins.
+//    of a row is its first item, also when its own list goes on further down, and changes nothing of where that begins.
 // 5. Whole texts keep the numbers that they have, and so do decisions that come with their chapter. Where these are the
 // next ones of a row, they are of that row.
 // 6. What comes together goes on together or not at all: the examples of a letter, a chapter's title and its parts.

@@ -1,6 +1,7 @@
 #include "formats/files/AfterLoad.h"
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <set>
@@ -53,8 +54,18 @@ static void TakePagesOfPlace(TLoadContext& context) {
   context.Doc.Sections[0]->PageSetup = target->GetPageSetupSection(target->GetSelStartPos().Par)->PageSetup;
 }
 
-// A level says where its items stand: where the file leaves that to the style of the level, as that does.
+// A level says where its items stand: as all those do that have it by their style, or else as that does where the file
+// leaves it to the style.
 static void CompleteIndents(TDocFiles& doc) {
+  std::map<std::pair<TAutoList*, int>, std::set<TIndents>> used;
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    const TPar& par = *doc.Pars[i];
+    if (par.GetList() && StyleHasList(par)) used[{par.GetList(), LevelOf(par)}].insert(IndentsOf(par.Format));
+  }
+  for (const auto& [place, indents] : used) {
+    const auto& [list, level] = place;
+    if (indents.size() == 1) SetIndents(list->Levels[static_cast<size_t>(level)].ParFormat, *indents.begin());
+  }
   const auto complete = [](TListLevel& level, const TParFormat& said) {
     for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
       if (level.ParFormat[indent] == Unset) level.ParFormat.Set(indent, said[indent]);

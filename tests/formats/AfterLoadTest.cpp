@@ -146,6 +146,19 @@ TEST(AfterLoad, OldNumberingShowsTheLevelAbove) {
   }
 }
 
+// The next heading of the style stands where its list says.
+TEST(AfterLoad, ListsSayWhereTheItemsOfTheirStyleStand) {
+  const std::string look = R"(\s1\outlinelevel0\ls1\fi-567\li567 )", other = R"(\pard\s1\ls1\fi-432\li500 deux\par)";
+  for (const auto& [pars, left] : {std::pair(std::string(), 567), {other, 432}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02\'00.;})"
+                              R"(\fi-432\li432}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
+                              R"({\stylesheet{Normal;}{)" +
+                              look + "heading 1;}}" + look + R"(un\par)" + pars + "}"));
+    EXPECT_EQ(doc.Pars[0]->GetList()->Levels[0].ParFormat[ppLeftIndent], left);
+  }
+}
+
 TEST(AfterLoad, WhatIsLeftOutIsNoted) {
   const std::pair<const char*, bool> cases[] = {
       {R"({\rtf1{\header a\par}{\footer b\par}lettre\par})", false},

@@ -4,13 +4,13 @@
 
 namespace {
 
-// Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar; "s" a step by its style; E an
-// exercise, "e" one of another list and D "E1-" of a third, F a figure whose style numbers it, "f" one where that has
-// no number; H a heading, "t" text and "." a sentence. W is a word of a dictionary and "x" its example "1.", N one
-// without a number and "y" its example, each two levels of one list, as are a step L "a)" and its part "i". C, S and P
-// are headings of three levels with numbers, "c", "u" and "p" those of another list, A is one that counts as an
-// exercise does, "h" one without a number, T a title. K is a step with a word and the bullet "o" a part of it. M is a
-// decision "M01".
+// Each letter is a paragraph: 1 a step and "a" a part of it, both by the toolbar, "r" one of another list; "s" a step
+// by its style; E an exercise, "e" one of another list and D "E1-" of a third, F a figure whose style numbers it, "f"
+// one where that has no number; H a heading, "t" text and "." a sentence. W is a word of a dictionary and "x" its
+// example "1.", N one without a number and "y" its example, each two levels of one list, as are a step L "a)" and its
+// part "i". C, S and P are headings of three levels with numbers, "c", "u" and "p" those of another list, A is one that
+// counts as an exercise does, "h" one without a number, T a title. K is a step with a word and the bullet "o" a part of
+// it. M is a decision "M01".
 std::string Write(std::string_view pars) {
   const auto level = [](const char* kind, const char* text, int indent) {
     return R"({\listlevel\levelstartat1\levelnfc)" + std::string(kind) + R"({\leveltext)" + text + R"(;}\fi-360\li)" +
@@ -45,6 +45,7 @@ std::string Write(std::string_view pars) {
     if (par == '1') rtf += R"(\ls1\fi-360\li360)";
     if (par == 'a') rtf += R"(\ls1\ilvl1\fi-360\li720)";
     if (par == 's') rtf += R"(\s1\ls2\fi-360\li360)";
+    if (par == 'r') rtf += R"(\ls2\fi-360\li360)";
     if (par == 'E') rtf += R"(\ls3)";
     if (par == 'e') rtf += R"(\ls9)";
     if (par == 'D') rtf += R"(\ls10)";
@@ -641,6 +642,16 @@ TEST(Numbers, GoOnWhenItemsOfTwoListsAreMovedTogether) {
   EXPECT_EQ(NumbersOf(doc), "1.2.3.1.");
 }
 
+TEST(Numbers, OfStepsInFrontOfOthersAreTheFirstOnesThoughTheirOwnListGoesOnBelow) {
+  for (const auto& [last, numbers] : {std::pair(3, "1.2.1.2.3.3."), {4, "1.1.2.3.4.2."}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(Write("H111HrrH1t")));
+    doc.Select({{2, 0}, {last, 0}});
+    CopySelectionTo(doc, {5, 0}, true);
+    EXPECT_EQ(NumbersOf(doc), numbers);
+  }
+}
+
 // Its chapters begin them anew in one list: that is no reason for another one.
 TEST(Numbers, OfASectionInFrontOfTheFirstChapterAreOfTheListOfItsStyle) {
   TDoc doc;
@@ -902,7 +913,7 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookComeBetweenTwo) {
       {"11t", 1, "1", "1.2.3."},       {"11t", 1, "11", "1.2.3.4."}, {"11t", 2, "1", "1.2.1)"},
       {"11t", 1, "t1", "1.1)2."},      {"11t", 1, "E", "1.E12."},    {"1a1t", 1, "i", "1.a)b)2."},
       {"1a1t", 2, "oo", "1.a)b)c)2."}, {"1a1t", 3, "o", "1.a)2.a)"}, {"KoKt", 2, "1a", "K1K2K3"},
-      {"1a1t", 2, "Ko", "1.a)2.a)3."},
+      {"1a1t", 2, "Ko", "1.a)2.a)3."}, {"1a1t", 2, "K", "1.a)2.3."},
   };
   for (const auto& [there, place, comes, numbers] : cases) {
     TDoc doc;
