@@ -60,14 +60,14 @@ TAutoList Cycling(std::initializer_list<TLevelLook> looks, bool singleLevel) {
   return list;
 }
 
-// "1.2.3." or "1.2.3"
+// "1.2.3." or "1.2.3", with room for "1.10.10."
 TAutoList Decimal(bool finalStop, bool indented) {
   TAutoList list;
   for (int i = 0; i < TAutoList::LevelCount; i++) {
     const size_t length = 2 * static_cast<size_t>(i) + (finalStop ? 2 : 1);
-    const int32_t hanging = IndentStep + IndentStep / 2 * i;
+    const int32_t hanging = IndentStep * (i + 1);
     SetLevel(list, i, {nsArabic, std::u16string_view(u"1.2.3.4.5.6.7.8.9.").substr(0, length)},
-             hanging + (indented ? IndentStep * (i + 1) : 0), hanging);
+             indented ? 2 * hanging : hanging, hanging);
   }
   return list;
 }
