@@ -44,6 +44,11 @@ bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
 
 namespace {
 
+// A whole text with a header comes where each chapter has its own.
+bool KeepsItsHeader(TDocFiles& doc, const TDoc& content, const TSection& chapter) {
+  return content.Sections.front()->HeaderFooters != TDocEditing::THeaderFooters() && HasHeadersOfItsOwn(doc, chapter);
+}
+
 // What comes behind the sheet of a chapter is another one.
 bool IsSheetLike(TDocFiles& doc, const TSection& sheet, const TSection& own, int32_t level) {
   const TPageSetup &pages = doc.GetPageSetupSection(sheet)->PageSetup,
@@ -202,9 +207,8 @@ std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, const TDoc& cont
   const bool isChapter = level < BodyText && doc.Pars[start.Par]->Format[ppOutlineLevel] == level;
   const bool endsText = end >= TDocPos{last, doc.GetParLength(last) - 1};
   const int next = end.Par + (end.Offset > 0);
-  const bool bringsHeader = content.Sections.front()->HeaderFooters != TDocEditing::THeaderFooters();
   const bool becomesSection =
-      (bringsHeader && HasHeadersOfItsOwn(doc, section)) || FindMainPart(doc, section).FirstPar > section.LastPar;
+      KeepsItsHeader(doc, content, section) || FindMainPart(doc, section).FirstPar > section.LastPar;
   if (!isChapter || start != TDocPos{section.FirstPar, 0} || !becomesSection) return {};
   if (!endsText && (next > last || doc.GetSection(next)->FirstPar != next)) return {};
   const TBreakKind beginning = FindSectionBeginning(doc, section);
@@ -231,14 +235,13 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
       IsSheetLike(doc, next, own, content.Pars[0]->Format[ppOutlineLevel]))
     return {&next};
   const int32_t level = doc.Pars[place.Par]->Format[ppOutlineLevel];
-  const bool isBetween = doc.Sections.size() > 1 && place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
+  const bool isBetween = place == TDocPos{next.FirstPar, 0} && !doc.HasSelection();
   const int32_t highest = GetHighestLevel(content, 0, content.GetStoryEnd(stMainText));
   if (!isBetween || highest == BodyText || IsWords(content)) return {};
   if (level == BodyText) {  // a preface, say, in front of the title page
     const auto fits = [&](int par) { return !LieOtherwise(doc.GetPageSetupSection(par)->PageSetup, own.PageSetup); };
     if (place.Par > 0 && !fits(place.Par) && fits(place.Par - 1)) return {doc.GetSection(place.Par - 1)};
-    const bool hasHeaders = own.HeaderFooters != TDocEditing::THeaderFooters();
-    return {hasHeaders && HasHeadersOfItsOwn(doc, next) ? &next : nullptr};
+    return {KeepsItsHeader(doc, content, next) ? &next : nullptr};
   }
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
@@ -273,7 +276,8 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   const auto isText = [&](const auto& section) {
     return LookAlike(doc, *section, next) && holdsSeveral(*section, level);
   };
-  const bool isChapter = BeginsSectionAsChapter(doc, place.Par) && std::ranges::none_of(doc.Sections, isText);
+  const bool isChapter = (BeginsSectionAsChapter(doc, place.Par) || KeepsItsHeader(doc, content, next)) &&
+                         std::ranges::none_of(doc.Sections, isText);
   return {highest <= level && isChapter ? &next : nullptr};
 }
 

@@ -830,6 +830,28 @@ TEST(Paste, ALetterBeginsItsPageAlsoBehindTheFirstOneAndOnALineOfItsOwn) {
   }
 }
 
+// Nobody needs to select the last mark.
+TEST(Paste, ALetterKeepsItsHeaderInFrontOfTheOnlyOneAndBehindIt) {
+  const auto letter = [](const std::string& name) {
+    return R"({\rtf1{\header Lettre )" + name + R"(\par}\outlinelevel0 )" + name + R"(\par\pard x\par})";
+  };
+  for (const bool isBehind : {false, true}) {
+    for (const bool withMark : {false, true}) {
+      TDoc source, doc;
+      ASSERT_TRUE(source.LoadBytes(letter("B")) && doc.LoadBytes(letter("A")));
+      source.Select({{0, 0}, {1, 1 + withMark}});
+      doc.SetCaretAt(isBehind, isBehind);
+      ASSERT_TRUE(Paste(doc, CopySelection(source)));
+      EXPECT_EQ(Outline(doc), isBehind ? "A¶x§B¶x¶" : "B¶x§A¶x¶");
+      doc.UpdateSectionRanges();
+      for (const int par : {0, 2}) {
+        EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(par)->GetShownHeader(hsHeader)).Text,
+                  u"Lettre " + doc.Pars[par]->GetText().substr(0, 1));
+      }
+    }
+  }
+}
+
 // The margins of the report are others; behind the annex of one subject the next one begins.
 TEST(Paste, ADecisionGoesOnWithTheTextOfItsSubjectNotWithAnAnnex) {
   const std::string wide = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header annexe\par}w)";

@@ -112,6 +112,7 @@ class TRtfWriter {
   void WriteNoteOptions(const TSection& section, bool ofDocument);
   void WriteNoteSeparators();
   bool EndsInRange(const TSection& section) const;
+  bool HoldsAllText() const;
   bool IsWhole(const TSection& section) const;
   bool BringsPages(const TSection& section) const;
   bool FollowsItsText(const TSection& section) const;

@@ -203,7 +203,7 @@ void TRtfWriter::WriteBody() {
     if (SaysCopied()) out_.Word(rw_copiedsection, DescribeCopied(first));
     const bool breaks = &first != doc_.Sections.back().get();
     const bool whole = ranges_[0].Start == TDocPos{first.FirstPar, 0};  // the end of a text alone brings no page
-    if (!options_.ToMemory || BringsPages(first) ||
+    if (!options_.ToMemory || BringsPages(first) || HoldsAllText() ||
         (&home == &first && EndsInRange(first) && (breaks || whole || !doc_.StateFlags[sfWritingSelection]))) {
       WriteSectionFormat(first, true);
     } else if (doc_.Sections.size() > 1 && doc_.GetStory(ranges_[0].Start.Par) == stMainText) {

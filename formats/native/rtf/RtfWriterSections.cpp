@@ -47,6 +47,15 @@ bool TRtfWriter::EndsInRange(const TSection& section) const {
       ranges_, [&](const TFragment& range) { return range.Start.Par <= par && range.End >= doc_.GetParEndPos(par); });
 }
 
+// Nobody needs to select the last mark, nor the empty lines there.
+bool TRtfWriter::HoldsAllText() const {
+  const auto& [start, end] = ranges_[0];
+  if (!options_.Range || start != TDocPos{0, 0} || start.Par == end.Par || doc_.GetStory(end.Par) != stMainText)
+    return false;
+  const std::u16string behind = doc_.GetRangeText({end, doc_.GetMainTextRange().End});
+  return std::ranges::none_of(behind, [](char16_t c) { return c > u' '; });
+}
+
 // Whether all of it is copied, not a part. Of several paragraphs at the end of the text nobody needs to select the
 // mark, nor of a sheet that goes with others.
 bool TRtfWriter::IsWhole(const TSection& section) const {
@@ -270,7 +279,7 @@ void TRtfWriter::WriteSectionSettings(const TSection& section, bool first) {
 void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
   WriteSectionSettings(section, first);
   const bool hasEnd = EndsInRange(section) || BringsPages(section);
-  if (first && !hasEnd) return;
+  if (first && !hasEnd && !HoldsAllText()) return;
   if (hasEnd) out_.Word(rw_sectfullsaved);
   // LibreOffice draws the line above the notes only in sections that begin with one.
   if (!first && doc_.StoryCounts[stFootnotes] > 0 && (doc_.NoteSeparators & FootnoteSeparator))
