@@ -5,6 +5,7 @@
 
 #include "document/model/ParKinds.h"
 #include "editing/formatting/NearLists.h"
+#include "editing/formatting/TextsBeside.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
@@ -100,6 +101,11 @@ TItemHabits::TItemHabits(TDocEditing& doc, const TComers& comers, const TFragmen
     : doc_(doc), comers_(comers), first_(story.Start.Par), last_(story.End.Par) {
   FindComers();
   TellListsApart();
+  std::map<int, int> headings;
+  for (int par = first_; par <= last_; par++) {
+    if (kinds_[Index(par)].IsHeading) headings[par] = OutlineOf(*doc.Pars[par]);
+  }
+  textsBeside_ = FindTextsBeside(doc, headings);
   FindSpots(false);
   LearnHabits(false);
   FindSpots(true);
@@ -239,12 +245,16 @@ void TItemHabits::FindSpots(bool withComers) {
     if (isNew_[Index(index)] && !withComers) {
     } else if (kind.IsHeading) {
       const int level = OutlineOf(par) + 1;  // other headings of its level go on behind it
-      auto chapters = chapters_.back();
-      for (int inner = level; inner <= BodyText; inner++) chapters[static_cast<size_t>(inner)]++;
+      TChapter chapter = chapters_.back();
+      for (auto inner = static_cast<size_t>(level); inner <= BodyText; inner++) {
+        chapter.Counts[inner]++;
+        chapter.Texts[inner] = 0;
+      }
+      chapter.Texts[static_cast<size_t>(level)] = textsBeside_.at(index);
       spot.Titles += !par.GetList();
       spot.Heading = index;
       spot.Chapter = static_cast<int>(chapters_.size());
-      chapters_.push_back(chapters);
+      chapters_.push_back(chapter);
     } else {
       spot.Exercises += kind.IsExercise;
       texts[spot.Column] += kind.PartsItems;
@@ -299,7 +309,7 @@ void TItemHabits::LearnHabits(bool ofComers) {
         exercisesRunPast_ = std::min<int>(exercisesRunPast_, isTitle ? paTitle : parting);
       }
     } else if (strand == snHeadings && alike.List == list) {  // an outer one of their list begins them anew
-    } else if (parting <= BodyText || (strand == snWords && parting == paText) ||
+    } else if (parting <= paCell || (strand == snWords && parting == paText) ||
                (strand == snNumbers && alike.List && other != lastNumber)) {
       const std::u16string look = LookOf(*list, level, strand);
       if (ofComers)
@@ -405,7 +415,7 @@ void TItemHabits::LearnPastSteps(int par) {
 // Whether a text came below a heading that stands above those that part its items.
 bool TItemHabits::HasOuterHeading(int par, int parting) const {
   return parting > 0 && parting <= HeadingThatCame(par) &&
-         chapters_[static_cast<size_t>(At(par).Front)][static_cast<size_t>(parting - 1)] > 0;
+         chapters_[static_cast<size_t>(At(par).Front)].Counts[static_cast<size_t>((parting - 1) / 2)] > 0;
 }
 
 // Parts that come into a chapter are none.
@@ -423,7 +433,7 @@ void TItemHabits::FindTextsApart() {
     const TRow row{{doc_.Pars[first]->GetList(), LevelOf(*doc_.Pars[first])}, first};
     // A single chapter does as the others here, where such items run past these.
     const bool goesOn = parting > chapter && OthersRunPast(row, chapter);
-    const bool isText = HeadingCame(first) && parting < BodyText && !HasOuterHeading(first, parting) && !goesOn;
+    const bool isText = HeadingCame(first) && parting < paCell && !HasOuterHeading(first, parting) && !goesOn;
     for (const int par : pars) {
       const TAutoList* own = CameWith(par);
       const bool isWhole = !comers_.Lists.at(own).Left && !RanOn(*CameWith(first)) && !IsFromMiddle(par) &&
@@ -456,10 +466,15 @@ void TItemHabits::LearnFromWholeLists() {
   for (int par = first_; par <= last_; par++) {
     if (doc_.Pars[par]->GetList() && !isNew_[Index(par)]) others.insert(firstOf(par));
   }
+  int behind = paCell - 1;
+  for (int level = BodyText; level > 0; level--) {
+    const auto isOther = [&](const TChapter& chapter) { return chapter.Texts[static_cast<size_t>(level)] > 0; };
+    if (std::ranges::any_of(chapters_, isOther)) behind = 2 * level - 1;
+  }
   for (int par = first_; par <= last_; par++) {
     const bool isAlone = CameWith(par) && HasWords(CameWith(par)->Level(LevelOf(*doc_.Pars[par]))) &&
                          !IsCaption(*doc_.Pars[par]) && !At(par).TextCame && LeftNone(par);
-    if (isAlone && others.contains(firstOf(par))) beginAnew_[LookAt(par)].insert(BodyText - 1);
+    if (isAlone && others.contains(firstOf(par))) beginAnew_[LookAt(par)].insert(behind);
   }
 }
 
@@ -500,9 +515,10 @@ void TItemHabits::LearnFromLeft() {
 // The outermost heading between two chapters that is one for an item; those of its own level are none for a heading.
 int TItemHabits::HeadingBetween(int chapter, int other, int item) const {
   const int level = Strand(item) == snHeadings ? OutlineOf(*doc_.Pars[item]) : BodyText;
-  const auto &one = chapters_[static_cast<size_t>(chapter)], &two = chapters_[static_cast<size_t>(other)];
-  for (int outer = 0; outer <= level && chapter != other; outer++) {
-    if (one[static_cast<size_t>(outer)] != two[static_cast<size_t>(outer)]) return outer;
+  const TChapter &one = chapters_[static_cast<size_t>(chapter)], &two = chapters_[static_cast<size_t>(other)];
+  for (size_t outer = 0; outer <= static_cast<size_t>(level) && chapter != other; outer++) {
+    if (one.Counts[outer] != two.Counts[outer])
+      return 2 * static_cast<int>(outer) - static_cast<int>(one.Texts[outer] != two.Texts[outer]);
   }
   return paNothing;
 }
@@ -510,7 +526,7 @@ int TItemHabits::HeadingBetween(int chapter, int other, int item) const {
 int TItemHabits::PartedBy(int par, int other) const {
   const TSpot &one = At(par), &two = At(other);
   const int heading = HeadingBetween(one.Chapter, two.Chapter, other);
-  return heading != paNothing ? heading : one.Cell != two.Cell ? BodyText : one.Texts != two.Texts ? paText : paNothing;
+  return heading != paNothing ? heading : one.Cell != two.Cell ? paCell : one.Texts != two.Texts ? paText : paNothing;
 }
 
 // As far as a list doesn't show it itself, it does what others of its look do; in tables each counts for itself.
@@ -523,12 +539,12 @@ bool TItemHabits::RunsPast(const TRow& row, int parting) const {
 bool TItemHabits::OthersRunPast(const TRow& row, int parting) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(row.Last));
   const auto others = looksRunPast_.find(look);
-  return parting != BodyText && parting != paNothing && others != looksRunPast_.end() && others->second <= parting &&
+  return parting != paCell && parting != paNothing && others != looksRunPast_.end() && others->second <= parting &&
          BeginsBehind(look, row.Last) < parting && (parting != paText || !MostlyBeginBehindText(look, row.Last));
 }
 
 bool TItemHabits::OthersBeginAnew(const TRow& row, int parting) const {
-  return parting < BodyText && parting <= BeginsBehind(LookOf(*row.List, row.Level, Strand(row.Last)), row.Last);
+  return parting < paCell && parting <= BeginsBehind(LookOf(*row.List, row.Level, Strand(row.Last)), row.Last);
 }
 
 bool TItemHabits::NoneBeginsAnew(const std::u16string& look) const {
@@ -560,7 +576,7 @@ bool TItemHabits::RunsPastStep(const TAutoList& list, int level, int step) const
   if (pastSteps_.empty()) return false;
   const TPar& other = *doc_.Pars[step];
   const std::u16string look = LookOf(list, level, snNumbers);
-  return BeginsBehind(look, step) <= BodyText &&
+  return BeginsBehind(look, step) <= paCell &&
          pastSteps_.contains({look, LookOf(*other.GetList(), LevelOf(other), Strand(step))});
 }
 
@@ -579,7 +595,7 @@ int TItemHabits::BeginsBehind(const std::u16string& look, int par) const {
   const auto anew = beginAnew_.find(look);
   if (anew == beginAnew_.end()) return -1;
   const bool goesOn = FindBehindText(look, At(par).Heading).value_or(0) < 0;
-  const auto end = goesOn ? anew->second.upper_bound(BodyText) : anew->second.end();
+  const auto end = goesOn ? anew->second.upper_bound(paCell) : anew->second.end();
   return end != anew->second.begin() ? *std::prev(end) : -1;
 }
 
@@ -600,8 +616,8 @@ bool TItemHabits::LeftNone(int par) const {
 }
 
 bool TItemHabits::MayHaveLeftChapter(int par) const {
-  const int outer = std::min<int>(HeadingThatCame(par) - 1, BodyText);
-  if (chapters_.back()[static_cast<size_t>(outer)] < 2) return false;
+  const int outer = std::min((HeadingThatCame(par) - 1) / 2, BodyText);
+  if (chapters_.back().Counts[static_cast<size_t>(outer)] < 2) return false;
   const std::u16string look = LookOf(*CameWith(par), LevelOf(*doc_.Pars[par]), snNumbers);
   return HeadingCame(par) || std::ranges::none_of(runsPast_, [&](const auto& past) {
            return past.second == paNothing && LookOf(*past.first.first, past.first.second, snNumbers) == look;

@@ -49,8 +49,9 @@ struct TRow : TPlaceInList {
   int CameLevel = 0;
 };
 
-// What parts two items: a heading, by its level, or text. Only exercises ask whether a text may be a title.
-enum TParting : int { paTitle = BodyText + 1, paText, paNothing, paUnknown };
+// What parts two items, the outermost first: headings by their levels, where they begin another text (1, 3 …) before
+// those within one (2, 4 …); cells, and other text. Only exercises ask whether a text may be a title.
+enum TParting : int { paCell = 2 * BodyText, paTitle, paText, paNothing, paUnknown };
 
 class TItemHabits {
  public:
@@ -91,7 +92,7 @@ class TItemHabits {
     return LookOf(*doc_.Pars[item]->GetList(), LevelOf(*doc_.Pars[item]), Strand(item));
   }
   int PartedBy(int par, int other) const;
-  bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= BodyText; }
+  bool InOtherChapter(int par, int other) const { return PartedBy(par, other) <= paCell; }
   bool RunsPast(const TRow& row, int parting) const;
   // What others of its look do, which were here.
   bool OthersRunPast(const TRow& row, int parting) const;
@@ -127,7 +128,11 @@ class TItemHabits {
   const TComers& comers_;
   const int first_, last_;
   std::vector<TSpot> spots_;
-  std::vector<std::array<int, BodyText + 1>> chapters_;  // behind each heading, for those of every level and for text
+  struct TChapter {
+    std::array<int, BodyText + 1> Counts{}, Texts{};  // for headings of every level and for text
+  };
+  std::vector<TChapter> chapters_;  // behind each heading
+  std::map<int, int> textsBeside_;  // by heading
   std::vector<const TAutoList*> came_;
   std::vector<int> levels_;  // as they came
   std::vector<TKind> kinds_;

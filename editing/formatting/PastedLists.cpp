@@ -302,7 +302,7 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   if (strand == snWords) return BeginAnew(row, par);
   const int parting = PartedBy(row.Last, par);
   if (strand == snNumbers && parting != paNothing && !CameAlong(row, par) && BeganAnew(row, par)) return true;
-  if (parting <= BodyText && !RunsPast(row, parting)) {
+  if (parting <= paCell && !RunsPast(row, parting)) {
     // A heading that comes to a chapter without such ones goes on, but parts of one that came go with it.
     return comers_.Passing || strand != snHeadings || outer || BeginAnew(row, par);
   }
@@ -311,7 +311,7 @@ bool TReader::HasEnded(const TRow& row, int par) const {
   };  // its own are no end
   if (strand == snHeadings) {
     const std::u16string look = LookOf(*row.List, row.Level, strand);
-    if (parting <= BodyText) return false;
+    if (parting <= paCell) return false;
     if (At(row.Last).Titles != At(par).Titles && anewBehindTitles_.contains(look)) return true;
     if (texts(row.Last) == texts(par)) return false;
     const bool wereApart = comers_.Moved && LeftNone(par);
@@ -322,7 +322,7 @@ bool TReader::HasEnded(const TRow& row, int par) const {
       RunsPast(row, paText) && (!MostlyBeginBehindText(LookOf(*row.List, row.Level, strand), par) ||
                                 (row.Last < par && !doc_.CollectListParagraphs(*row.List, par, last_).empty()));
   return (At(row.Last).Exercises != At(par).Exercises && !throughExercises_.contains(level)) ||
-         (parting > BodyText && texts(row.Last) != texts(par) && !runsOn && !AreCollected(row, par));
+         (parting > paCell && texts(row.Last) != texts(par) && !runsOn && !AreCollected(row, par));
 }
 
 // What was gathered from several places counts piece by piece: the one before stands there already.
@@ -337,7 +337,7 @@ bool TReader::CameTogether(const TRow& row, int par) const {
   if (Strand(par) == snBullets && row.List != row.Came && row.Came->Equals(*own)) return false;
   if (CameAlong(row, par)) {
     const int parting = PartedBy(row.Last, par);
-    return (comers_.Moved && parting <= BodyText) || !OthersRunPast(row, std::min(parting, HeadingThatCame(par)));
+    return (comers_.Moved && parting <= paCell) || !OthersRunPast(row, std::min(parting, HeadingThatCame(par)));
   }
   return Strand(par) != snHeadings && !InOtherChapter(row.Last, par) && !IsFromMiddle(par) &&
          std::ranges::count(came_, own) > 1;

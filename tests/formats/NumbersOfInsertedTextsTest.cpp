@@ -46,6 +46,19 @@ void Move(TDoc& doc, int first, int place, bool onMap) {
   outline.MoveBefore(indexOf(place));
 }
 
+// Chapters with these titles; each * is a decision with its text.
+std::string WriteChapters(const std::vector<std::string>& chapters) {
+  std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}{\s2\outlinelevel1\ls1 heading 2;}})"
+                    R"({\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02D\'00;}}\listid1}})"
+                    R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
+  for (const std::string& chapter : chapters) {
+    const size_t end = std::min(chapter.find('*'), chapter.size());
+    rtf += R"(\pard\plain\s1\outlinelevel0 )" + chapter.substr(0, end) + R"(\par)";
+    for (size_t i = end; i < chapter.size(); i++) rtf += R"(\pard\plain\s2\outlinelevel1\ls1 d\par\pard\plain x.\par)";
+  }
+  return rtf + "}";
+}
+
 }  // namespace
 
 TEST(NumbersOfInsertedTexts, AreThoseOfTheReportForDecisionsThatGoThereAndTheirOwnAgainForThoseThatComeBack) {
@@ -74,4 +87,42 @@ TEST(NumbersOfInsertedTexts, GoOnWithThoseOfTheLastOneThatLooksAlike) {
   Insert(doc, Numbered);
   Insert(doc, Numbered);
   EXPECT_EQ(NumbersOf(doc), "I.R1R2II.R31.M12.3.M24.");
+}
+
+// Each of the minutes begins anew, the subjects of a report don't.
+TEST(NumbersOfInsertedTexts, SayNothingOfTheReport) {
+  const std::vector<std::vector<std::string>> minutes[] = {
+      {{"Décisions**", "Divers"}, {"Décisions**", "Divers"}},
+      {{"Séance du 14 janvier 2026**", "Clôture"}, {"Séance du 8 avril 2026**", "Clôture"}}};
+  for (const auto& texts : minutes) {
+    for (const bool onMap : {false, true}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(WriteChapters({"Routes", "Budget", "Culture", "Fin"})));
+      for (const auto& text : texts) Insert(doc, WriteChapters(text));
+      ASSERT_EQ(NumbersOf(doc), "D1D2D1D2");
+      const auto find = [&](int decision) {
+        int par = 0;
+        while (!doc.Pars[par]->GetList() || decision-- > 0) par++;
+        return par;
+      };
+      const auto titled = [&](const std::string& title) {
+        int par = 0;
+        while (!doc.Pars[par]->GetText().starts_with(Utf8ToWide(title))) par++;
+        return par;
+      };
+      const struct {
+        int Number;
+        const char* Before;
+        const char* Numbers;
+      } moves[] = {{2, "Culture", "D1D1D2D1"},
+                   {1, "Budget", "D1D2D1D1"},
+                   {3, "Budget", "D1D2D3D1"},
+                   {3, "Culture", "D1D2D3D4"},
+                   {0, "Culture", "D1D2D3D4"}};
+      for (const auto& [number, before, numbers] : moves) {
+        Move(doc, find(number), titled(before), onMap);
+        EXPECT_EQ(NumbersOf(doc), numbers) << texts[0][0] << " " << onMap << " " << before;
+      }
+    }
+  }
 }
