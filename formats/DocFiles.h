@@ -74,15 +74,14 @@ struct TDocOpeningOptions {
 
 enum TSaveFlag : int {
   soNone = 0,
-  soCopy = 1,                // not the document's own file: neither the caret nor the writing target goes into it
-  soInsert = 2,              // a text for the clip library, whose last paragraph mark will be dropped
-  soNoParAfterTable = 4,     // no paragraph follows a row that the range cuts short
-  soOpenLastRow = 8,         // and that row gets no end
-  soFieldsAsText = 0x10,     // without fields, bookmarks, notes and floating shapes
-  soSelectedShapes = 0x20,   // these, in the place of any text
-  soNoDocInfo = 0x40,        // without properties, settings and the page setup
-  soWithoutAnchored = 0x80,  // a piece of a paragraph comes without the pictures beside it, which stay there
-  soWholePars = 0x100,       // the last paragraph has an end, though its own isn't in the range
+  soCopy = 1,               // not the document's own file: neither the caret nor the writing target goes into it
+  soInsert = 2,             // a text for the clip library, whose last paragraph mark will be dropped
+  soNoParAfterTable = 4,    // no paragraph follows a row that the range cuts short
+  soOpenLastRow = 8,        // and that row gets no end
+  soFieldsAsText = 0x10,    // without fields, bookmarks, notes and floating shapes
+  soSelectedShapes = 0x20,  // these, in the place of any text
+  soNoDocInfo = 0x40,       // without properties, settings and the page setup
+  soWholePars = 0x100,      // the last paragraph has an end, though its own isn't in the range
 };
 using TSaveFlags = TFlags<TSaveFlag>;
 constexpr TSaveFlags operator|(TSaveFlag a, TSaveFlag b) { return TSaveFlags(a) | b; }
@@ -92,6 +91,7 @@ struct TDocSavingOptions {
   bool ToMemory = true;  // for the clipboard and the like; else the bytes of a file
   TSaveFlags Flags;
   std::optional<TCompoundFragment> Range;  // none: the main text
+  const TList<TShape*>* Beside = nullptr;  // the floating pictures that come with the ranges; null: all
   TTextCodec Codec = tcUtf8;               // of plain text, like the next one
   TLineBreakStyle LineBreaks = lbCrLf;
   std::u16string_view FileName;  // of the file that the bytes are for; empty when there is none
@@ -142,7 +142,8 @@ class TDocFiles : public TDocEditing {
   std::string WriteDocument(const TDocSavingOptions& options);
   std::string WriteBytes(TDocFormat format) { return WriteDocument({.Format = format}); }
   // As RTF, to be pasted; none: the selected shapes.
-  std::string WriteRanges(const TCompoundFragment& ranges, TSaveFlags flags = {});
+  std::string WriteRanges(const TCompoundFragment& ranges, TSaveFlags flags = {},
+                          const TList<TShape*>* beside = nullptr);
   TDocSavingOptions FileOptions(TDocFormat format) const;  // for all of it in a file, in the document's encoding
 
   // --- Saving. Each raises EAbort when the user gave up after a failure; the old file is as it was then, and the

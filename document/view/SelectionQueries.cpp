@@ -246,12 +246,22 @@ int CollectSelectedObjects(TDocView& doc, TList<TShape*>* list, TCompoundFragmen
   return count;
 }
 
+bool HoldsWholePar(const TDocModel& doc, const TFragment& range, int par) {
+  const auto& [start, end] = range;
+  if (par < start.Par || par > end.Par || par >= doc.Pars.Count()) return false;
+  const TPar& held = *doc.Pars[par];
+  if (par == start.Par && !held.OnlyBreaksBefore(start.Offset)) return false;
+  if (par < end.Par || end.Offset >= held.Length()) return true;
+  const auto isText = [](char16_t c) { return !CodeOrBlankChars.Contains(c); };
+  return start.Par < par && end.Offset > 0 && std::ranges::none_of(held.GetText().substr(end.Offset), isText);
+}
+
 TList<TShape*> CollectShapesInSelection(TDocView& doc, TCompoundFragment fragments) {
   TList<TShape*> shapes;
   doc.NormalizeSelection(fragments);
   for (const TFragment& range : fragments) {
-    for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      if (fragments.IndexOfContaining(doc.GetParRange(par)) < 0) continue;
+    for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
+      if (!HoldsWholePar(doc, range, par)) continue;
       doc.Pars[par]->Normalize();
       shapes.AddList(doc.Pars[par]->AnchoredShapes());
     }

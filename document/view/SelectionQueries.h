@@ -28,6 +28,9 @@ bool IsSingleObjectSelected(const TDocView& doc);
 enum TObjectKind : uint8_t { okPictures = 1, okRules = 2 };  // the rules are horizontal ones
 // Kinds are TObjectKind. Lists and fragments are filled when given.
 int CollectSelectedObjects(TDocView& doc, TList<TShape*>* list, TCompoundFragment* fragments, int kinds);
+// What stands beside a paragraph is selected, goes and is copied with it when the range holds all its text, and its
+// mark or text in front of it.
+bool HoldsWholePar(const TDocModel& doc, const TFragment& range, int par);
 TList<TShape*> CollectShapesInSelection(TDocView& doc, TCompoundFragment fragments);
 bool HasControlChars(const TDocView& doc, const TFragment& range);
 bool HasHeadingIn(TDocView& doc, const TCompoundFragment& fragments);

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/SymbolsInText.h"
@@ -134,7 +135,11 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
     for (int& seam : tableSeams) seam -= count - doc.Pars.Count();
     return cleared;
   }
+  const TFragment chosen = range;
   if (!FitRangeToDelete(doc, range, flags)) return false;
+  const int last = range.End.Par;
+  if (HoldsWholePar(doc, chosen, last) && (doc.GetParLength(last) > 1 || flags & dfMoved))  // and its mark stays
+    DeletePicturesBeside(doc, doc.GetParRange(last));
   LeaveMergedCells(doc, range);
 
   TDocPos start = range.Start;
@@ -194,19 +199,25 @@ bool EndsAboveRows(TDocEditing& doc, const TFragment& range) {
          !HoldsCellsAlone(doc, range);
 }
 
-bool IsOnlyMarkMissing(TDocEditing& doc, const TFragment& range) {
+static bool IsOnlyMarkMissing(TDocEditing& doc, const TFragment& range) {
   const auto& [start, end] = range;
   return start.Offset == 0 && start.Par < end.Par && end.Offset > 0 && end.Offset < doc.GetParLength(end.Par) &&
          end.Offset >= GetTextEnd(*doc.Pars[end.Par]) && doc.Pars[end.Par]->EndsWithMark(scParEnd) &&
          !IsAtNoteEnd(doc, end);
 }
 
-void SelectLastMark(TDocEditing& doc) {
-  for (auto& [start, end] : doc.Selection) {
+TCompoundFragment GetSelectionWithLastMark(TDocEditing& doc) {
+  TCompoundFragment ranges = doc.Selection;
+  for (auto& [start, end] : ranges) {
     if (IsOnlyMarkMissing(doc, {start, end})) end = doc.GetParEndPos(end.Par);
     end = WithEndOfWholeSection(doc, {start, end}).End;
   }
+  TDocPos& end = ranges.Last().End;
+  if (doc.StateFlags[sfWholeParSelection] && doc.Pars[end.Par]->GetSectionBreak()) end = doc.GetParEndPos(end.Par);
+  return ranges;
 }
+
+void SelectLastMark(TDocEditing& doc) { doc.Selection = GetSelectionWithLastMark(doc); }
 
 bool DeletePicturesBeside(TDocEditing& doc, const TFragment& range) {
   TList<TField*> anchors;

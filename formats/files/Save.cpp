@@ -95,11 +95,12 @@ std::string TDocFiles::WriteDocument(const TDocSavingOptions& options) {
   return write(*this, options);
 }
 
-std::string TDocFiles::WriteRanges(const TCompoundFragment& ranges, TSaveFlags flags) {
+std::string TDocFiles::WriteRanges(const TCompoundFragment& ranges, TSaveFlags flags, const TList<TShape*>* beside) {
   const TFlagScope writing(*this, {sfWritingSelection});
   const bool shapesOnly = ranges.IsCaretOnly() && !SelectedShapes.IsEmpty();
-  return WriteDocument(
-      {.Flags = flags | soCopy | soNoParAfterTable | (shapesOnly ? soSelectedShapes : soNone), .Range = ranges});
+  return WriteDocument({.Flags = flags | soCopy | soNoParAfterTable | (shapesOnly ? soSelectedShapes : soNone),
+                        .Range = ranges,
+                        .Beside = beside});
 }
 
 // --- The document's own file

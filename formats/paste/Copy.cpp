@@ -61,11 +61,12 @@ TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
   doc.TableSelection = cells;
   const bool wholePars = doc.StateFlags[sfWholeParSelection] || LeavesLastMark(doc, ranges.Last().End);
   const TFragment all = ranges.GetBounds();
-  // The pictures beside the last one go when the paragraphs are cut.
-  const bool leavesPictures = ranges.Count() > 1 || !IsOnlyMarkMissing(doc, all);
+  const bool lines = cells == ccNone && !doc.Selection.ColumnBlock;
+  TCompoundFragment selected = lines ? GetSelectionWithLastMark(doc) : ranges;
+  doc.ExtendOverFollowingCollapsed(selected);
+  const TList<TShape*> beside = CollectShapesInSelection(doc, selected);
   return {
-      .Data =
-          doc.WriteRanges(ranges, (leavesPictures ? soWithoutAnchored : soNone) | (wholePars ? soWholePars : soNone)),
+      .Data = doc.WriteRanges(ranges, wholePars ? soWholePars : soNone, &beside),
       .Cells = cells,
       .ColumnBlock = doc.HasSelection() && doc.Selection.ColumnBlock,
       .FirstIsPart = PartsText(doc, all.Start),

@@ -2,6 +2,8 @@
 #include "document/layout/PicturesOnOthers.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
+#include "editing/Actions.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
 #include "formats/paste/Copy.h"
@@ -65,6 +67,33 @@ TEST(Paste, SeveralParagraphsAreCopiedWithThePictureBesideTheLast) {
   DeleteMovedSelection(doc);
   EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
   EXPECT_NE(cut.Data.find("\\shp"), std::string::npos);
+}
+
+TEST(Paste, ThePicturesThatGoAreThoseThatAreCopied) {
+  const std::string picture =
+      R"({\shp{\*\shpinst\shpwr2{\sp{\sn shapeType}{\sv 75}}{\sp{\sn pib}{\sv{\pict\pngblip 89}}}}})";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 " + picture + "a\\par " + picture + "b\\par c" + picture + "\\sect\\sectd " +
+                            picture + "d\\par " + picture + "\\par " + picture + "e\\par f}"));
+  const auto count = [&] { return doc.CollectFieldsInRange(doc.GetMainTextRange()).Count(); };
+  ASSERT_EQ(count(), 6);
+  for (int first = 0; first < 6; first++) {
+    for (int last = first; last < 6; last++) {
+      for (const int32_t from : {0, 1}) {
+        for (int32_t to = 0; to <= doc.GetParLength(last); to++) {
+          if (from >= doc.GetParLength(first) || (first == last && to <= from)) continue;
+          doc.Select({{first, from}, {last, to}});
+          const std::string copy = CopySelection(doc).Data;
+          int copied = 0;
+          for (size_t at = copy.find("\\shpinst"); at != copy.npos; at = copy.find("\\shpinst", at + 1)) copied++;
+          doc.Do.Run(daDeleteText, [&] { DeleteMovedSelection(doc); });
+          EXPECT_EQ(count() + copied, 6) << first << ':' << from << " to " << last << ':' << to;
+          doc.Undo();
+          ASSERT_EQ(count(), 6);
+        }
+      }
+    }
+  }
 }
 
 TEST(Paste, ABlankLineMovesWithThePictureBesideIt) {

@@ -123,7 +123,8 @@ class TRtfWriter {
   // --- Pictures and shapes (RtfWriterShapes.cpp)
   void WritePicture(TShape& shape);
   void WriteShape(TShape& shape);
-  void WriteChosenShapes(int par, bool whole);
+  void WriteChosenShapes(int par);
+  void WriteShapesOfRest(const TPar& par, const std::vector<TFormatRun>& written);
   void WriteSelectedShapes();
 
   bool Has(TSaveFlag flag) const { return bool{options_.Flags & flag}; }

@@ -214,7 +214,7 @@ void TRtfWriter::WriteBody() {
   }
   WriteParReset();
   if (tableFirst) out_.Raw(ThinTextForLibreOffice);  // else it loses the breaks between this section and other tables
-  if (Has(soWithoutAnchored)) chosenShapes_ = doc_.SelectedShapes;
+  if (options_.Beside) chosenShapes_ = doc_.SelectedShapes;
   for (const TFragment& range : ranges_) {
     withRows_ = KeepsRows(range);
     if (doc_.StateFlags[sfWritingSelection] && IsApart(range)) out_.Word(rw_copiedpiece);
@@ -377,7 +377,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     TakeParFormat(format);
   }
 
-  WriteChosenShapes(index, to - from == par.Length());
+  WriteChosenShapes(index);
   PutIndexBetweenBreaks(doc_, runs, indexBegin_);
   if (!options_.ToMemory) PutTableBehindTitle(par, runs, indexBegin_);
   if (from == 0 && !Has(soFieldsAsText)) PartBreakFromField(runs);
@@ -401,7 +401,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
       QueueEnds(doc_, {run, runs.end()}, openMarks_);
       const TField* field = TField::FromHandle(item.Value);
       if (!field || Has(soFieldsAsText)) continue;
-      if (field->Kind == fkShapeAnchor && Has(soWithoutAnchored) && to - from < par.Length()) continue;
+      if (field->Kind == fkShapeAnchor && options_.Beside && !options_.Beside->Contains(field->Shape)) continue;
       closeGroup();
       if (field == dropCap && item.Kind == tkFieldEnd) {
         out_.Paragraph();
@@ -458,6 +458,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     }
   }
   closeGroup();
+  if (options_.Beside && to < par.Length()) WriteShapesOfRest(par, runs);
   if (!out_.RawText) out_.Raw("\r\n");
 }
 

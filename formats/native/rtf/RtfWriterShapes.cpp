@@ -191,14 +191,15 @@ void TRtfWriter::WriteShape(TShape& shape) {
 }
 
 // Those of paragraphs that stay behind, and this one's when only a piece of it is copied.
-void TRtfWriter::WriteChosenShapes(int par, bool whole) {
+void TRtfWriter::WriteChosenShapes(int par) {
   const auto hasOwnPlace = [&](int other) {
-    return (other != par || whole) && std::ranges::any_of(ranges_, [&](const TFragment& range) {
+    return other != par && std::ranges::any_of(ranges_, [&](const TFragment& range) {
              return other >= range.Start.Par && other <= range.End.Par;
            });
   };
   const TPar& there = *doc_.Pars[par];
   for (TShape* shape : std::exchange(chosenShapes_, {})) {
+    if (options_.Beside->Contains(shape)) continue;
     if (shape->AnchorPar && hasOwnPlace(shape->AnchorPar->GetIndex())) {
       chosenShapes_.Add(shape);
       continue;
@@ -211,6 +212,16 @@ void TRtfWriter::WriteChosenShapes(int par, bool whole) {
     }
     WriteShape(*shape);
     shape->Props = props;
+  }
+}
+
+// Those that come with the paragraph, and are anchored behind its text, beside a mark or a break that stays.
+void TRtfWriter::WriteShapesOfRest(const TPar& par, const std::vector<TFormatRun>& written) {
+  for (TShape* shape : par.AnchoredShapes()) {
+    const auto isOf = [&](const TFormatRun& run) {
+      return run.Item.IsTag(tkFieldBegin) && TField::FromHandle(run.Item.Value) == shape->AnchorField;
+    };
+    if (options_.Beside->Contains(shape) && std::ranges::none_of(written, isOf)) WriteShape(*shape);
   }
 }
 
