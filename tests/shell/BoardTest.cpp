@@ -212,6 +212,19 @@ TEST_F(BoardTest, TheBookmarkThatOneGoesToIsChosen) {
   EXPECT_EQ(ListOf(pnBookmarks).GetSelection(), std::vector{2});
 }
 
+TEST_F(BoardTest, TheListThatOneClicksCanBeAppliedAtOnce) {
+  Open(R"({\*\pn\pnlvlblt}a\par{\*\pn\pnlvlblt}b\par\pard c)", pnLists).SetCaretAt(2, 0);
+  Settle();
+  TBoardList& list = ListOf(pnLists);
+  ASSERT_GT(list.GetCount(), 0);
+  User.MoveTo(list.GetHandle(), Middle(list.GetItemRect(0)));
+  Settle();  // its items are previewed
+  User.Click(list.GetHandle(), Middle(list.GetItemRect(0)));
+  RunMessages();
+  EXPECT_TRUE(IsCommandEnabled(cmJoinChosenList)) << GetDisabledReasonText();
+  EXPECT_TRUE(IsCommandEnabled(cmCopyChosenList)) << GetDisabledReasonText();
+}
+
 TEST_F(BoardTest, LinksFollowARenamedBookmark) {
   TDoc& doc = Open(Bookmark("ici") + R"({\field{\*\fldinst HYPERLINK \\l "ici"}{\fldrslt voir}})", pnBookmarks);
   TAnswers answers({mrOk, mrOk, mrYes});

@@ -44,6 +44,7 @@ class TListsPage : public TBoardPage {
       return list ? std::string("Liste ") + ListKinds[list->GetListKind()] : "";
     };
     list_->OnChange = [this](TDoc& doc) {
+      doc.CancelPreview();  // it selects the items of the list, to which the list needn't be applied
       memories_[doc].Chosen = At(list_->GetItemIndex()).Handle;
       Host().RequestUIUpdate();
     };
