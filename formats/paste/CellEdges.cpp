@@ -1,6 +1,7 @@
 #include "formats/paste/CellEdges.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableFrame.h"
@@ -13,6 +14,19 @@ int CellBehind(const TRowFormat& row, int32_t edge) {
 
 int32_t CellWidth(const TRowFormat& row, int index) { return row.CellRight(index) - row.CellLeft(index); }
 int32_t WidthOf(const TRowFormat& row) { return row.Cells.back().RightEdge - row.LeftEdge; }
+
+int NarrowRow(TRowFormat& row, int32_t width) {
+  const int32_t beyond = WidthDiff(WidthOf(row), width);
+  if (beyond <= 0) return -1;
+  int across = 0;
+  while (across < row.CellCount() && WidthDiff(CellWidth(row, across), beyond) <= 0) across++;
+  if (across == row.CellCount()) {
+    ScaleRow(row, row.LeftEdge, WidthOf(row), width);
+    return -1;
+  }
+  for (int c = across; c < row.CellCount(); c++) row.Cells[static_cast<size_t>(c)].RightEdge -= beyond;
+  return across;
+}
 
 void TakeLook(TTableCell& cell, const TTableCell& other) {
   const int32_t edge = cell.RightEdge;
@@ -90,6 +104,27 @@ void WidenRows(TTableDraft& draft, int32_t edge) {
     for (int c = CellBehind(widest, edge); c < widest.CellCount() && row->CellCount() < TRowFormat::MaxCells; c++)
       AddCell(*row, CellWidth(widest, c));
   }
+}
+
+void StandAlone(const TList<TTableRow*>& copied, TCopiedCells kind) {
+  if (kind == ccColumns) {
+    FitTableRowsToWidth(copied, copied[0]->AvailableWidth, false);
+    const int32_t width = std::ranges::min(copied | std::views::transform([](auto* row) { return WidthOf(*row); }));
+    for (TTableRow* row : copied) {
+      row->PreferredWidth = 0;
+      NarrowRow(*row, width);
+    }
+  }
+  const auto close = [](TTableCell& cell, TBorderSide side, TBorderSide opposite) {
+    if (!cell.Borders[side].IsVisible()) cell.Borders[side] = cell.Borders[opposite];
+  };
+  for (TTableRow* row : copied) {
+    if (kind == ccRows) break;  // they have both sides of the table
+    close(row->Cells.front(), sideLeft, sideRight);
+    close(row->Cells.back(), sideRight, sideLeft);
+  }
+  for (TTableCell& cell : copied[0]->Cells) close(cell, sideTop, sideBottom);
+  for (TTableCell& cell : copied.Last()->Cells) close(cell, sideBottom, sideTop);
 }
 
 void AddColumns(TDocEditing& doc, int par, int count, int before) {

@@ -6,12 +6,17 @@
 #include <vector>
 
 #include "editing/tables/TableDraft.h"
+#include "formats/CopiedCells.h"
 
 // The first cell that reaches beyond an edge; behind the last one when none does.
 int CellBehind(const TRowFormat& row, int32_t edge);
 
 int32_t CellWidth(const TRowFormat& row, int index);
 int32_t WidthOf(const TRowFormat& row);
+
+// Copied rows are as wide as the copied columns. Of a cell that went on beyond these, only the part in them is left:
+// the answer is which one, or -1.
+int NarrowRow(TRowFormat& row, int32_t width);
 
 // The cell looks like another one, and keeps its place.
 void TakeLook(TTableCell& cell, const TTableCell& other);
@@ -41,6 +46,10 @@ int CountCellsIn(const TRowFormat& row, int32_t edge, int32_t right, int count);
 
 // Where some rows go on beyond the edge at which the table ended, the others get the same columns.
 void WidenRows(TTableDraft& draft, int32_t edge);
+
+// Cells come into the text, as a table of their own. Titles that stood over other columns, too, become as wide as those
+// that came, and where the lines round the cells were those of others, they get their own.
+void StandAlone(const TList<TTableRow*>& copied, TCopiedCells kind);
 
 // Empty ones, until there are so many: some before the others, the rest behind. Titles over all go on over them.
 void AddColumns(TDocEditing& doc, int par, int count, int before = 0);

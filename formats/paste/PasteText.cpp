@@ -27,6 +27,7 @@
 #include "formats/files/CopiedLists.h"
 #include "formats/native/rtf/CopyLabel.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/CellEdges.h"
 #include "formats/paste/ComingNotes.h"
 #include "formats/paste/Companions.h"
 #include "formats/paste/CopiedSections.h"
@@ -485,12 +486,14 @@ TArrived TPaster::PasteTextAtCaret(const TPasteData& data, TInsertFlags flags, T
   if (isPicture || !(seat.IsWords || seat.AsItWas || seat.Joined.Before || seat.Joined.Behind))
     flags = flags.Without(ifAdjustSpaces);
   std::optional<TJoiningRows> rows;  // of the table above
-  if (const TDocPos below = doc_.GetSelStartPos();
-      !seat.AsItWas && content.IsInTable(0) && StandsBelowTable(doc_, below)) {
-    if (data.Cells == ccRows && !hasOthers_)
+  if (const TDocPos below = doc_.GetSelStartPos(); !seat.AsItWas && content.IsInTable(0)) {
+    if (!StandsBelowTable(doc_, below)) {
+      if (data.Cells < ccTable) StandAlone(content.GetTableRows(0), data.Cells);
+    } else if (!hasOthers_) {
       rows = FitToTable(doc_, below.Par - 1, content, data);
-    else
+    } else {
       FitRowsBelow(doc_, below.Par - 1, content);
+    }
   }
   const TDocPos start = doc_.GetSelStartPos();
   const int place = start.Par;

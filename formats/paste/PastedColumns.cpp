@@ -15,20 +15,9 @@
 
 namespace {
 
-// Copied cells that went on beyond the copied columns: of their width, only the part in these is new.
 void FindCellsAcross(std::vector<TCopiedRow>& rows) {
-  const auto widthOf = [](const TCopiedRow& row) { return row.Format.Cells.back().RightEdge - row.Format.LeftEdge; };
-  const int32_t width = widthOf(*std::ranges::min_element(rows, {}, widthOf));
-  for (TCopiedRow& row : rows) {
-    const int32_t beyond = WidthDiff(widthOf(row), width);
-    const int count = std::min(row.Format.CellCount(), static_cast<int>(row.Texts.size()));
-    for (int c = 0; beyond > 0 && row.Across < 0 && c < count; c++) {
-      if (WidthDiff(CellWidth(row.Format, c), beyond) > 0) row.Across = c;
-    }
-    if (row.Across < 0) ScaleRow(row.Format, row.Format.LeftEdge, widthOf(row), width);
-    for (int c = row.Across; c >= 0 && c < row.Format.CellCount(); c++)
-      row.Format.Cells[static_cast<size_t>(c)].RightEdge -= beyond;
-  }
+  const int32_t width = std::ranges::min(rows | std::views::transform([](auto& row) { return WidthOf(row.Format); }));
+  for (TCopiedRow& row : rows) row.Across = NarrowRow(row.Format, width);
 }
 
 // Answers where the copied cells went. What went across and stands in the row already isn't said twice; and where

@@ -229,6 +229,29 @@ TEST(Paste, RowsOnTheLineBelowATableAreRowsOfIt) {
   }
 }
 
+TEST(Paste, CellsThatStandAloneAreAWholeTable) {
+  for (const auto& [copied, result] : {std::pair("00 11 21 30", "T/q/t/S"), {"21 22", "t|u"}, {"r2", "s|t|u"}}) {
+    TDoc source, doc;
+    BuildTable(source, "T:3/p|q|r/s|t|u/S:2|z");
+    // As some programs write it, each line is said of one cell only.
+    for (TTableRow* row : source.GetTableRows(0)) {
+      for (TTableCell& cell : row->Cells) cell.Borders[sideLeft] = cell.Borders[sideBottom] = {10, bsSingle};
+      row->Cells.back().Borders[sideRight] = {10, bsSingle};
+    }
+    source.GetTableRow(0)->Cells[0].Borders[sideTop] = {10, bsSingle};
+    Choose(source, copied);
+    ASSERT_TRUE(Paste(doc, CopySelection(source)));
+    EXPECT_EQ(SketchTable(doc), result);
+    const TList<TTableRow*> rows = doc.GetTableRows(0);
+    for (const TTableRow* row : rows) {
+      EXPECT_TRUE(row->Cells.front().Borders[sideLeft].IsVisible()) << result;
+      EXPECT_TRUE(row->Cells.back().Borders[sideRight].IsVisible()) << result;
+    }
+    for (const TTableCell& cell : rows[0]->Cells) EXPECT_TRUE(cell.Borders[sideTop].IsVisible()) << result;
+    for (const TTableCell& cell : rows.Last()->Cells) EXPECT_TRUE(cell.Borders[sideBottom].IsVisible()) << result;
+  }
+}
+
 TEST(Paste, TablesAreAlignedWhenTheLineBetweenThemIsDraggedAway) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx3000\intbl a\cell\row\pard b\par)"
