@@ -137,6 +137,24 @@ bool GoesOnInChapter(TDocEditing& doc, const TSection& section, int par) {
   return &pages != &section && GetHighestLevel(doc, pages.FirstPar, par - 1) < doc.Pars[par]->Format[ppOutlineLevel];
 }
 
+// The header or footer of that paragraph's pages belongs to a single chapter, and those of the text have none.
+bool FindsHeaderOfAnother(TDocEditing& doc, const TParBlock& pars, int par) {
+  const TSection &own = *doc.GetSection(pars.First), &place = *doc.GetSection(par);
+  const int32_t level = GetHighestLevel(doc, pars.First, pars.Last);
+  if (level == BodyText || &own == &place || own.Format.ColumnCount != place.Format.ColumnCount) return false;
+  TShownHeaders shown = GetShownHeaders(doc);
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+    const THeaderLook look = GetHeaderLook(doc, shown[&place][slot]);
+    if (look.IsEmpty() || !ShowsNone(doc, own, IsFooterSlot(static_cast<int>(slot)))) continue;
+    int chapters = 0;
+    for (const auto& section : doc.Sections) {
+      if (GetHeaderLook(doc, shown[section.get()][slot]) == look) chapters += CountChapters(doc, *section, level);
+    }
+    if (chapters == 1) return true;
+  }
+  return false;
+}
+
 // The section in whose text chapters come to stand, if it has the same pages but for the headers. Null: none does, or
 // they come between sections.
 TSection* FindTextAtPlace(TDocEditing& doc, const TParBlock& pars, int before, bool endsPart) {
@@ -148,7 +166,8 @@ TSection* FindTextAtPlace(TDocEditing& doc, const TParBlock& pars, int before, b
   const int first = std::min(here.Index, FindChapterBeginning(doc, par, level - 1).Index);
   for (int i = here.Index; i >= first; i--) {
     TSection& section = *doc.Sections[static_cast<size_t>(i)];
-    if (DifferOnlyInHeaders(section, own)) return &section;
+    if (DifferOnlyInHeaders(section, own))
+      return FindsHeaderOfAnother(doc, pars, section.FirstPar) ? nullptr : &section;
   }
   return nullptr;
 }
@@ -162,7 +181,9 @@ std::vector<int> ListPartsOfText(TDocEditing& doc, const TParBlock& pars) {
     const TSection& section = *doc.Sections[static_cast<size_t>(i)];
     const bool isWhole = section.LastPar <= pars.Last && GetStartOfWhole(doc, section) >= TDocPos{pars.First, 0};
     const TSection* text = section.FirstPar < pars.First && !isWhole ? &section : FindTextBeforeSheet(doc, section);
-    if ((text && text->FirstPar < pars.First) || GoesOnInChapter(doc, section, pars.First)) parts.push_back(i - first);
+    if ((text && text->FirstPar < pars.First) || section.LastPar > pars.Last ||
+        GoesOnInChapter(doc, section, pars.First))
+      parts.push_back(i - first);
   }
   return parts;
 }
@@ -182,13 +203,15 @@ void ShowHeadersOf(TDocEditing& doc, const TSection& model, const std::vector<TS
 
 // What lies in parts of sections becomes sections of its own for the way. Those that look like the text round their new
 // place join it. Parts of a text that come into another one show its headers.
-void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPart, TPageBeginnings& beginnings) {
+void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting, TPageBeginnings& beginnings) {
   auto& [first, last] = pars;
-  const TSection* text = FindTextAtPlace(doc, pars, before, endsPart);
+  const bool endsPart = meeting == TMeeting::EndsPart;
+  const bool goesBetween = meeting == TMeeting::OwnSection && before > 0;  // where that in front may lie as they do
+  const TSection* text = FindTextAtPlace(doc, pars, before, endsPart || goesBetween);
   const std::vector<int> parts = text ? ListPartsOfText(doc, pars) : std::vector<int>();
   const int end = doc.GetStoryEnd(stMainText);
   const bool began = BeginsPart(doc, first) || (StandsBelowTitle(doc, first) && BeginsPart(doc, last + 1));
-  TSeam front{nullptr, began || (!endsPart && BeginsPart(doc, before)),
+  TSeam front{nullptr, began || goesBetween || (!endsPart && BeginsPart(doc, before)),
               before > 0 && IsEmptiedByBreak(doc, before - 1)};
   const bool partBegins = endsPart && before > 0 && doc.Pars[before - 1]->GetSectionBreak();
   TSeam behind{nullptr, partBegins || BeginsPart(doc, before)};
@@ -254,24 +277,6 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
     if (RemoveEmptyPar(doc, par)) place -= par < place;
   }
   doc.GetPostActions().Caret = {place, 0};
-}
-
-// The header or footer of that paragraph's pages belongs to a single chapter, and those of the text have none.
-bool FindsHeaderOfAnother(TDocEditing& doc, const TParBlock& pars, int par) {
-  const TSection &own = *doc.GetSection(pars.First), &place = *doc.GetSection(par);
-  const int32_t level = GetHighestLevel(doc, pars.First, pars.Last);
-  if (level == BodyText || &own == &place || own.Format.ColumnCount != place.Format.ColumnCount) return false;
-  TShownHeaders shown = GetShownHeaders(doc);
-  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
-    const THeaderLook look = GetHeaderLook(doc, shown[&place][slot]);
-    if (look.IsEmpty() || !ShowsNone(doc, own, IsFooterSlot(static_cast<int>(slot)))) continue;
-    int chapters = 0;
-    for (const auto& section : doc.Sections) {
-      if (GetHeaderLook(doc, shown[section.get()][slot]) == look) chapters += CountChapters(doc, *section, level);
-    }
-    if (chapters == 1) return true;
-  }
-  return false;
 }
 
 // That paragraph stands in columns, which are only for a part of its chapter.
@@ -395,7 +400,7 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
     std::vector<int> begins;
     if (last < end && before <= end) begins = {first, last + 1, before};  // else other text becomes the last section
     TPageBeginnings beginnings(doc, begins);
-    whole ? MoveSections(doc, pars, before) : MoveWithSections(doc, pars, before, endsPart, beginnings);
+    whole ? MoveSections(doc, pars, before) : MoveWithSections(doc, pars, before, meeting, beginnings);
     return beginnings.Keep();
   }
   if (meeting == TMeeting::OwnSection) {

@@ -114,6 +114,7 @@ struct TComing {
   TBreakKind Replaced = sbContinuous;                 // how the chapter began whose place it takes
   const TSection* Model = nullptr;                    // like which the text becomes a section
   bool KeepsHeaders = false;                          // a chapter of its own among others that each have theirs
+  bool HasTitle = false;                              // with a title page, as chapters have there
   bool FillsSection = false;                          // an empty one
   bool LeavesNothing = false;                         // of that, behind pages of its own
   bool Brings(const TSection& section) const { return Whole.contains(&section); }
@@ -332,7 +333,7 @@ void ShareBeginning(TDocFiles& doc, TDoc& content, const TComing& coming, TSecti
   };
   const auto hasTitle = [](const auto& section) { return section->PageSetup.TitlePage == 1; };
   share([](TSectionSettings& section) -> int32_t& { return section.PageSetup.TitlePage; }, csOnlyTitle,
-        here.PageSetup.TitlePage == 1 && std::ranges::count_if(doc.Sections, hasTitle) == 1);
+        here.PageSetup.TitlePage == 1 && !coming.HasTitle && std::ranges::count_if(doc.Sections, hasTitle) == 1);
   share([](TSectionSettings& section) -> int32_t& { return section.PageNumberStart; }, csOnlyNumber,
         BeginsNumbersAlone(doc, here));
   if (settings.PageSetup.TitlePage != here.PageSetup.TitlePage) {
@@ -673,6 +674,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   if (!model.GoesOn) coming.Model = model.Section;
   const bool becomesSection = coming.Model && !coming.HasPages();
   coming.KeepsHeaders = becomesSection && HasHeadersOfItsOwn(doc, *model.Section);
+  coming.HasTitle = coming.KeepsHeaders && content.Sections.front()->PageSetup.TitlePage == 1;
   const bool losesHeaders = (!coming.HasPages() || isPrepared) && !coming.KeepsHeaders && isFile &&
                             (HasMissingHeaders(content, doc) || bringsOthers);
   // A file has none: it is at home where it comes.

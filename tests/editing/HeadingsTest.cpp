@@ -764,11 +764,24 @@ TEST_F(HeadingsTest, AHeadingThatLeavesItsPartsLeavesThemTheirPagesToo) {
 
 TEST_F(HeadingsTest, AChapterWithoutAHeaderTakesNoneThatBelongsToAnother) {
   WriteWithLooks(u"1a1bS1US1V");
-  for (const auto& [place, headers] : {std::pair(3, " U  V"), {-1, " U V "}}) {
-    Choose({0}).MoveBefore(place);
+  for (const int chapter : {0, 1}) {
+    for (const auto& [place, headers] : {std::pair(3, " U  V"), {-1, " U V "}}) {
+      Choose({chapter}).MoveBefore(place);
+      std::string shown;
+      for (const THeading& heading : ListHeadings(Doc)) shown += (heading.Par > 0 ? " " : "") + HeaderOf(heading.Par);
+      EXPECT_EQ(shown, headers) << chapter;
+      Doc.Undo();
+    }
+  }
+}
+
+TEST_F(HeadingsTest, AChapterOfTheReportHasTheHeaderOfTheAnnexesBetweenThem) {
+  WriteWithLooks(u"1a1bUS1cVS1wV");
+  for (const int chapter : {0, 1}) {
+    Choose({chapter}).MoveBefore(3);
     std::string shown;
-    for (const THeading& heading : ListHeadings(Doc)) shown += (heading.Par > 0 ? " " : "") + HeaderOf(heading.Par);
-    EXPECT_EQ(shown, headers);
+    for (const THeading& heading : ListHeadings(Doc)) shown += HeaderOf(heading.Par);
+    EXPECT_EQ(shown, "UVVV") << chapter;
     Doc.Undo();
   }
 }
