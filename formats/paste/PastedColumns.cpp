@@ -54,12 +54,23 @@ int InsertCopied(TDocFiles& doc, TTableDraft::TRow& row, int32_t edge, TCopiedRo
 int CellAt(const TRowFormat& row, int32_t edge) { return std::min(CellBehind(row, edge), row.CellCount() - 1); }
 
 // The rows above and below the copied ones, which come to the given one, get empty cells, lest theirs leave the
-// columns, and so do copied ones without any; but the titles over and under this place go on over the copied ones, too.
-void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first, const TTable& table, int32_t edge) {
+// columns, and so do copied ones without any; but the titles over and under this place go on over the copied ones, too,
+// and so do those over and under which they stood in this table before, though these may have but one column left.
+void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first, const TTable& table, int32_t edge,
+                   const TCopyLabel& former) {
   const auto widthAt = [&](const TTable::TRow& row) { return CellWidth(*row.Row, CellAt(*row.Row, edge)); };
   const int32_t column = widthAt(*std::ranges::min_element(table.Rows, {}, widthAt)) + LargestMisfit;
   const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
   const TRowFormat columns = std::ranges::max_element(copied, {}, countCells)->Format;
+  const auto findFormer = [&](size_t i) -> std::optional<int> {
+    const std::optional<int32_t> cell = i + 1 == first               ? former.TitleAbove
+                                        : i == first + copied.size() ? former.SumBelow
+                                                                     : std::nullopt;
+    const TRowFormat& row = *table.Rows[i].Row;
+    const bool isThere = cell && *cell < row.CellCount() && WidthDiff(row.CellLeft(*cell), edge) <= 0 &&
+                         WidthDiff(row.CellRight(*cell), edge) >= 0;
+    return isThere ? cell : std::nullopt;
+  };
   std::vector<TCopiedRow> all;
   for (size_t i = 0; i < std::max(first + copied.size(), table.Rows.size()); i++) {
     if (i >= first && i < first + copied.size() && !copied[i - first].Cells.empty()) {
@@ -67,10 +78,11 @@ void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first
       continue;
     }
     const TRowFormat& row = *table.Rows[i].Row;
-    const int beside = CellAt(row, edge);
+    const std::optional<int> across = findFormer(i);
+    const int beside = across.value_or(CellAt(row, edge));
     TCopiedRow& added = all.emplace_back();
     added.Format = columns;
-    if (widthAt(table.Rows[i]) > column) {
+    if (across || widthAt(table.Rows[i]) > column) {
       added.Format.Cells.erase(added.Format.Cells.begin(), added.Format.Cells.end() - 1);
       added.Texts = {GetTextOfCell(doc, table.Cells[static_cast<size_t>(table.Rows[i].FirstCell + beside)].First)};
       added.Across = 0;
@@ -144,7 +156,8 @@ void PasteNewColumns(TDocFiles& doc, TPastedContent& content, TPaster& paster) {
   }
   const size_t first = LayBetweenTitles(doc, content, before, static_cast<size_t>(caret.Row), copied);
   before = doc.GetTable(before.First);
-  AddRowsAround(doc, copied, first, before, edge);
+  AddRowsAround(doc, copied, first, before, edge,
+                content.Data.IsMoved ? ReadCopyLabel(content.Data.Data) : TCopyLabel());
   AppendRows(doc, content, before.First, copied.size());
   TTableDraft draft(doc, before.First);
   const TTableFrame frame(draft);

@@ -298,7 +298,11 @@ TEST(Paste, CellsThatMoveInTheirTableStayWhatTheyWere) {
                {Warnings, "r2", "01", "M|c|/^|a|G/^|b|^/N|d|G/S|e|G"},
                {Warnings, "r4", "11", "M|a|G/^|b|^/^|c|/S|e|G/N|d|G"},
                {Rooms, "c2 c3", "00", "w|h|G|R/a|1|A|K/b|2|^|^/c|3|^|L/d|4|B|M"},
-               {Footed, "00 10 20", "12", "q|p|r/t|s|u/w|v|x/T||z"}};
+               // Columns stay below the title, and above the sum, that they shared with others.
+               {Footed, "00 10 20", "12", "q|p|r/t|s|u/w|v|x/T:2|z"},
+               {"O|V:2|n/^|p|c|m/a|1|2|3", "11 21", "13", "O|V:2|n/^|c|p|m/a|2|1|3"},
+               {"O|V:2|n/^|p|c|m/a|1|2|3", "12 22", "11", "O|V:2|n/^|c|p|m/a|2|1|3"},
+               {"O|V:2|n/^|p|c|m/a|1|2|3", "12 22", "20", "|O|V|n/c|^|p|m/2|a|1|3"}};
   for (const auto& [table, cells, place, result] : cases) {
     TDoc doc;
     BuildTable(doc, table);

@@ -12,6 +12,8 @@ TCopyLabel ReadCopyLabel(std::string_view rtf) {
       {"copiedfrom", &TCopyLabel::FirstColumn},
       {"copiedbehind", &TCopyLabel::ColumnsBehind},
       {"copiedrow", &TCopyLabel::FirstRow},
+      {"copiedunder", &TCopyLabel::TitleAbove},
+      {"copiedover", &TCopyLabel::SumBelow},
       {"copiedopening", &TCopyLabel::OpeningRows},
       {"copiedclosing", &TCopyLabel::ClosingRows},
       {"copiedbelow", &TCopyLabel::RowBelow},

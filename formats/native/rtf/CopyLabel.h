@@ -12,6 +12,7 @@ struct TCopyLabel {
   std::optional<int32_t> Columns, FirstColumn;  // of its table: those copied, and those before them if they aren't all
   std::optional<int32_t> ColumnsBehind;         // those that stood behind them, if any
   std::optional<int32_t> FirstRow;              // of columns: its handle
+  std::optional<int32_t> TitleAbove, SumBelow;  // of columns: the cells beside them that are also beside others
   std::optional<int32_t> OpeningRows;           // of columns: those at their top that have fewer cells than others
   std::optional<int32_t> ClosingRows;           // and those at their end
   std::optional<int32_t> RowBelow;              // its handle, if merged cells went on in it

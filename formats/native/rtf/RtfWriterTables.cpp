@@ -4,6 +4,7 @@
 
 #include "editing/tables/TableTitles.h"
 #include "formats/native/rtf/RtfWriter.h"
+#include "formats/paste/CellEdges.h"
 #include "formats/paste/RoomForText.h"
 
 // Text from the inside of a cell is no table.
@@ -34,6 +35,15 @@ void TRtfWriter::DescribeColumns(const TFragment& range) {
   if (doc_.TableSelection != ccColumns || !record) return;
   out_.Word(rw_copiedrow, static_cast<int32_t>(record->Handle()));
   const auto above = static_cast<size_t>(table.CellAt(range.Start.Par).Row);
+  const auto sayAcross = [&](TRtfWord word, size_t row) {
+    if (row >= table.Rows.size() || !table.Rows[row].Row) return;
+    const TTableRow& title = *table.Rows[row].Row;
+    const int32_t left = record->CellLeft(first), right = record->CellRight(last);
+    const int cell = CellBehind(title, left);
+    if (cell < title.CellCount() && HasCellAcross(title, left, right)) out_.Word(word, cell);
+  };
+  sayAcross(rw_copiedunder, above - 1);
+  sayAcross(rw_copiedover, below);
   const TRowsBetweenTitles rows = FindRowsBetweenTitles(doc_, table);
   if (above < rows.First) out_.Word(rw_copiedopening, static_cast<int32_t>(rows.First - above));
   if (below > rows.Behind) out_.Word(rw_copiedclosing, static_cast<int32_t>(below - rows.Behind));
