@@ -96,8 +96,28 @@ void AddRowsAround(TDocFiles& doc, std::vector<TCopiedRow>& copied, size_t first
   copied = std::move(all);
 }
 
+bool HasOwnText(const TCopiedRow& row) {
+  for (int c = 0; c < std::ssize(row.Texts); c++) {
+    if (c != row.Across && !row.Texts[static_cast<size_t>(c)].empty()) return true;
+  }
+  return false;
+}
+
+// Copied titles are left out. A heading beside them that goes on below begins there.
+void PassHeadingsOn(TCopiedRow& titles, TCopiedRow& below) {
+  for (int c = 0; c < titles.Format.CellCount(); c++) {
+    const int next = below.Format.FindColumn(titles.Format.CellRight(c));
+    if (c == titles.Across || next < 0 || !below.Format.Cells[static_cast<size_t>(next)].IsMergeContinuation())
+      continue;
+    const auto from = static_cast<size_t>(c), to = static_cast<size_t>(next);
+    below.Cells[to] = std::exchange(titles.Cells[from], {});
+    below.Texts[to] = std::exchange(titles.Texts[from], {});
+    below.Format.Cells[to].VMergeFirst = true;
+  }
+}
+
 // Answers where the copied rows begin, and adds those that they need above the sums. Their own titles and sums come
-// beside the ones there. Of those that stood over or under other columns, too, the rest is left out.
+// beside the ones there. Those that only stood over or under other columns, too, are left out where there are none.
 size_t LayBetweenTitles(TDocFiles& doc, const TPastedContent& content, const TTable& table, size_t caret,
                         std::vector<TCopiedRow>& copied) {
   const TRowsBetweenTitles there = FindRowsBetweenTitles(doc, table);
@@ -105,17 +125,19 @@ size_t LayBetweenTitles(TDocFiles& doc, const TPastedContent& content, const TTa
   const TCopyLabel label = ReadCopyLabel(content.Data.Data);
   const std::optional<size_t> former = FindFormerRow(table, content.Data);
   const auto isOwn = [](const TCopiedRow& row) { return row.Across < 0; };
-  const auto isEmpty = [](const TCopiedRow& row) { return std::ranges::all_of(row.Texts, &std::u16string::empty); };
   const auto across = static_cast<size_t>(std::ranges::find_if(copied, isOwn) - copied.begin());
   size_t titles = std::min(std::max(across, static_cast<size_t>(label.OpeningRows.value_or(0))), copied.size() - 1);
   const bool haveTitles = titles > 0;
   if (!former) {
-    for (; titles > there.First && (!isOwn(copied.front()) || isEmpty(copied.front())); titles--)
+    for (; titles > there.First; titles--) {
+      PassHeadingsOn(copied[0], copied[1]);
+      if (HasOwnText(copied[0])) break;
       copied.erase(copied.begin());
+    }
     titles = std::min(titles, there.First);
   }
   auto closing = static_cast<size_t>(label.ClosingRows.value_or(0));
-  for (; closing > sums && !isOwn(copied.back()); closing--) copied.pop_back();
+  for (; closing > sums && !HasOwnText(copied.back()); closing--) copied.pop_back();
   const size_t count = copied.size() - (sums > 0 ? std::min(closing, copied.size() - titles - 1) : 0);
   const bool areLower = !haveTitles && there.First + count < there.Behind;
   const size_t first = former ? *former : areLower ? std::max(there.First, caret) : there.First - titles;

@@ -146,6 +146,9 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Plain, "c1", "T||/a|b|c/d|e|f", "22", "T|||/a|b|q|c/d|e|t|f/||w|"},
       {"T||/p|q|r/s|t|u", "c1", "a|b|c/d|e|f", "01", "a|q|b|c/d|t|e|f"},
       {"T||/p|q|r/s|t|u", "11 21", "U||/a|b|c/d|e|f", "21", "U|||/a|q|b|c/d|t|e|f"},
+      // What stands in a row beside the rest of a title or sum comes along.
+      {"p|q|r/s|t|u/T:2|z", "01 02 11 12 20 21", "a|b/c|d", "01", "a|q|r|b/c|t|u|d/|T|z|"},
+      {"O|V:2/^|p|c/a|1|2", "00 01 10 11 20 21", "a|b/c|d", "01", "a|O|p|b/c|a|1|d"},
       // It ends above the sums there, beside which its own comes; and leaves titles that stood over others, too.
       {Plain, "c1", "a|b|c/T:2|y", "02", "a|b|q|c/||t|/||w|/T:2||y"},
       {Footed, "02 12 22 31", "a|b|c/T:2|y", "02", "a|b|r|c/||u|/||x|/T:2|z|y"},
