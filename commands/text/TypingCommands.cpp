@@ -305,6 +305,7 @@ void DeleteSelection(TDoc& doc, TDeleteFlags how) {
   if (allNotes && ExecuteCommand(cmClearClipNotes)) return;  // their styles and pages go too
   const TDeleteFlag spaces = EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone;
   TCompoundFragment ranges = GetOwnCellsOfColumns(doc);
+  AddMarkOfLines(doc, ranges);
   doc.ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(doc, ranges[0]);
   doc.Do.Run(daDeleteText, [&] {

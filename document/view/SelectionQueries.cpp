@@ -103,6 +103,15 @@ void NoteWholePars(TDocView& doc) {
   const bool beforeMark =
       doc.HasSelection() && end.Par < doc.Pars.Count() && end.Offset == doc.GetParLength(end.Par) - 1;
   doc.StateFlags.set(sfWholeParSelection, beforeMark);
+  if (!beforeMark || !doc.HasFloatingShapes()) return;
+  TCompoundFragment lines = doc.Selection;
+  AddMarkOfLines(doc, lines);
+  doc.ShapesInSelection = CollectShapesInSelection(doc, lines);
+}
+
+void AddMarkOfLines(const TDocView& doc, TCompoundFragment& selected) {
+  TDocPos& end = selected.Last().End;
+  if (doc.StateFlags[sfWholeParSelection] && doc.Pars[end.Par]->GetSectionBreak()) end = doc.GetParEndPos(end.Par);
 }
 
 bool IsSingleObject(const TDocView& doc, const TFragment& range) {

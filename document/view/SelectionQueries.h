@@ -21,6 +21,8 @@ bool AreWholeWords(const TDocView& doc, const TCompoundFragment& fragments);
 
 // For whole lines that were just selected. The mark of their section or cell is left out, but they end there.
 void NoteWholePars(TDocView& doc);
+// Adds that mark of a section to the selected ranges: what stands beside the line is meant, too.
+void AddMarkOfLines(const TDocView& doc, TCompoundFragment& selected);
 
 // --- What it holds
 bool IsSingleObject(const TDocView& doc, const TFragment& range);

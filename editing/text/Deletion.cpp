@@ -5,7 +5,6 @@
 #include <set>
 
 #include "document/model/FieldTypes.h"
-#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/SymbolsInText.h"
@@ -212,8 +211,7 @@ TCompoundFragment GetSelectionWithLastMark(TDocEditing& doc) {
     if (IsOnlyMarkMissing(doc, {start, end})) end = doc.GetParEndPos(end.Par);
     end = WithEndOfWholeSection(doc, {start, end}).End;
   }
-  TDocPos& end = ranges.Last().End;
-  if (doc.StateFlags[sfWholeParSelection] && doc.Pars[end.Par]->GetSectionBreak()) end = doc.GetParEndPos(end.Par);
+  AddMarkOfLines(doc, ranges);
   return ranges;
 }
 

@@ -197,6 +197,8 @@ bool IsBelowPicture(TDocEditing& doc, int par) {
 TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, const TDelivery& delivery) {
   TPlaceForText place = DescribePlace(doc, delivery.Replaces);
   const bool isWords = AreWords(text, place);
+  TFragment chosen = doc.Selection[0];
+  if (delivery.TakesMark) chosen.End = doc.GetParEndPos(chosen.End.Par);
   bool replacesMark = delivery.TakesMark;
   if (doc.HasSelection() && !delivery.TakesMark && (text.HasMark || !isWords)) {  // the one that is there ends them
     TFragment range = doc.Selection[0];
@@ -210,7 +212,7 @@ TSeat TakeSeat(TDocFiles& doc, const TComingText& text, bool beginsWithRow, cons
   if (doc.HasSelection()) {
     const TFragment range = doc.Selection[0];
     if (place.WasInSeveral && place.HasTextBehind) lookBehind.emplace(doc, range.End.Par, range.End.Offset);
-    if (!place.HasTextBefore && !place.HasTextBehind) DeletePicturesBeside(doc, range);
+    if (HoldsWholePar(doc, chosen, range.End.Par)) DeletePicturesBeside(doc, doc.GetParRange(range.End.Par));
     doc.DeleteText(range, EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone);
     PlaceCaret(doc, doc.Caret);
   }

@@ -54,6 +54,18 @@ TEST(Paste, APieceOfAParagraphComesWithoutThePictureBesideIt) {
   EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
 }
 
+TEST(Paste, AParagraphInThePlaceOfWordsLeavesThePictureBesideThem) {
+  for (const int32_t end : {6, 7}) {  // without the mark, and with it
+    TDoc doc;
+    TDocBuilder builder(doc);
+    builder.Text(u"abc").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+    builder.Par(u"def").Par();
+    doc.Select(MakeParFragment(0, 0, end));
+    Paste(doc, TPasteData::FromRtf(R"({\rtf1 x\par})"));
+    EXPECT_EQ(doc.CollectFieldsInRange(doc.GetMainTextRange()).Count(), end == 6);
+  }
+}
+
 // Whoever selects paragraphs with the mouse leaves out the last mark, but they are cut as wholes.
 TEST(Paste, SeveralParagraphsAreCopiedWithThePictureBesideTheLast) {
   TDoc doc;
