@@ -108,6 +108,7 @@ TItemHabits::TItemHabits(TDocEditing& doc, const TComers& comers, const TFragmen
   textsBeside_ = FindTextsBeside(doc, headings);
   FindSpots(false);
   LearnHabits(false);
+  if (const TCountingHabits* former = FindFormerHabits(doc)) seen_.Complete(*former);
   FindSpots(true);
   comers.Moved ? LearnFromLeft() : LearnHabits(true);
   LearnFromOthers();
@@ -315,7 +316,7 @@ void TItemHabits::LearnHabits(bool ofComers) {
       if (ofComers)
         comersBeginAnew_.insert(look);
       else
-        beginAnew_[look].insert(parting);
+        seen_.BeginAnew[look].insert(parting);
     } else if (strand == snHeadings && alike.List) {
       (At(other).Titles != At(par).Titles ? anewBehindTitles_ : anewBehindText_).insert(LookOf(*list, level, strand));
     }
@@ -365,7 +366,7 @@ void TItemHabits::LearnPast(const TRow& row, int parting) {
   if (!isFirst && past->second <= parting) return;
   past->second = parting;
   if (came) return;
-  int& ofLook = looksRunPast_.try_emplace(LookOf(*row.List, row.Level, Strand(row.Last)), parting).first->second;
+  int& ofLook = seen_.RunPast.try_emplace(LookOf(*row.List, row.Level, Strand(row.Last)), parting).first->second;
   ofLook = std::min(ofLook, parting);
 }
 
@@ -456,31 +457,8 @@ void TItemHabits::FindTextsApart() {
   apart_.insert(comers_.Kept.begin(), comers_.Kept.end());
 }
 
-// "Décision 1" of a list that leaves none began where others say the same: behind a heading, if one parts them now, and
-// not the text that came with it.
-void TItemHabits::LearnFromWholeLists() {
-  std::set<std::pair<std::u16string, int32_t>> others;
-  const auto firstOf = [&](int par) {
-    return std::pair(LookAt(par), doc_.Pars[par]->GetList()->Level(LevelOf(*doc_.Pars[par])).Start);
-  };
-  for (int par = first_; par <= last_; par++) {
-    if (doc_.Pars[par]->GetList() && !isNew_[Index(par)]) others.insert(firstOf(par));
-  }
-  int behind = paCell - 1;
-  for (int level = BodyText; level > 0; level--) {
-    const auto isOther = [&](const TChapter& chapter) { return chapter.Texts[static_cast<size_t>(level)] > 0; };
-    if (std::ranges::any_of(chapters_, isOther)) behind = 2 * level - 1;
-  }
-  for (int par = first_; par <= last_; par++) {
-    const bool isAlone = CameWith(par) && HasWords(CameWith(par)->Level(LevelOf(*doc_.Pars[par]))) &&
-                         !IsCaption(*doc_.Pars[par]) && !At(par).TextCame && LeftNone(par);
-    if (isAlone && others.contains(firstOf(par))) beginAnew_[LookAt(par)].insert(behind);
-  }
-}
-
 // Moved items tell what their lists did behind text that came in front of them, and between them.
 void TItemHabits::LearnFromLeft() {
-  if (!comers_.Passing) LearnFromWholeLists();
   std::map<const TAutoList*, int> texts;                // in front of the last item
   std::set<std::pair<int, const TAutoList*>> headings;  // and the lists below them
   for (int par = first_; par <= last_; par++) {
@@ -538,8 +516,8 @@ bool TItemHabits::RunsPast(const TRow& row, int parting) const {
 
 bool TItemHabits::OthersRunPast(const TRow& row, int parting) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(row.Last));
-  const auto others = looksRunPast_.find(look);
-  return parting != paCell && parting != paNothing && others != looksRunPast_.end() && others->second <= parting &&
+  const auto others = seen_.RunPast.find(look);
+  return parting != paCell && parting != paNothing && others != seen_.RunPast.end() && others->second <= parting &&
          BeginsBehind(look, row.Last) < parting && (parting != paText || !MostlyBeginBehindText(look, row.Last));
 }
 
@@ -548,7 +526,7 @@ bool TItemHabits::OthersBeginAnew(const TRow& row, int parting) const {
 }
 
 bool TItemHabits::NoneBeginsAnew(const std::u16string& look) const {
-  return !beginAnew_.contains(look) && !anewBehindTitles_.contains(look) && !anewBehindText_.contains(look);
+  return !seen_.BeginAnew.contains(look) && !anewBehindTitles_.contains(look) && !anewBehindText_.contains(look);
 }
 
 // Those of an inner level begin anew behind outer items, and there may be none.
@@ -592,8 +570,8 @@ bool TItemHabits::MostlyBeginBehindText(const std::u16string& look, int par) con
 }
 
 int TItemHabits::BeginsBehind(const std::u16string& look, int par) const {
-  const auto anew = beginAnew_.find(look);
-  if (anew == beginAnew_.end()) return -1;
+  const auto anew = seen_.BeginAnew.find(look);
+  if (anew == seen_.BeginAnew.end()) return -1;
   const bool goesOn = FindBehindText(look, At(par).Heading).value_or(0) < 0;
   const auto end = goesOn ? anew->second.upper_bound(paCell) : anew->second.end();
   return end != anew->second.begin() ? *std::prev(end) : -1;

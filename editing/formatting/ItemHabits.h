@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "editing/DocEditing.h"
+#include "editing/formatting/FormerHabits.h"
 #include "editing/formatting/ListItems.h"
 #include "editing/formatting/PastedLists.h"
 
@@ -57,6 +58,7 @@ class TItemHabits {
  public:
   TItemHabits(TDocEditing& doc, const TComers& comers, const TFragment& story);
   const TAutoList* CameWith(int par) const { return came_[Index(par)]; }  // null for what was there
+  const TCountingHabits& GetCounting() const { return seen_; }
 
   static int OutlineOf(const TPar& heading);
   static int32_t EdgeOf(const TPar& par);  // where it begins on the line
@@ -147,8 +149,7 @@ class TItemHabits {
   // What the document does elsewhere. Partings are the outermost that a list runs past, and the innermost behind which
   // the next one with such numbers begins.
   std::map<TLevelOfList, int> runsPast_;
-  std::map<std::u16string, int> looksRunPast_;  // by the looks of numbers
-  std::map<std::u16string, std::set<int>> beginAnew_;
+  TCountingHabits seen_;
   // How often a list begins there, less how often one goes on: below each heading, and in all.
   std::map<std::pair<int, std::u16string>, int> behindText_;
   // Chapters, also among what came; others run through the document. And steps, behind one that stood alone.
@@ -177,7 +178,6 @@ class TItemHabits {
   bool LostItsHeading(const TAutoList& list) const;
   void LearnPastSteps(int par);  // that came between an item and the one before it
   void LearnFromLeft();
-  void LearnFromWholeLists();
   void FindTextsApart();
   bool HasOuterHeading(int par, int parting) const;
   std::optional<int> FindBehindText(const std::u16string& look, int heading) const;

@@ -541,7 +541,7 @@ TPlaceInList TReader::FindUnusedList(int par) {
   TAutoList* left = comers_.Lists.at(&own).Left;
   if (left && comers_.Passing) return {left, level};
   if (left && comers_.Moved &&
-      (LeftNone(par) || (!beginAnew_.contains(LookOf(own, level, Strand(par))) && IsNextTo(par, *left))))
+      (LeftNone(par) || (!seen_.BeginAnew.contains(LookOf(own, level, Strand(par))) && IsNextTo(par, *left))))
     return {left, level};
   TAutoList* ofStyle =
       StyleHasList(item) ? FindList(doc_, static_cast<uint32_t>(item.GetStyle()->ParFormat[ppList])) : nullptr;

@@ -14,6 +14,7 @@
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "editing/fields/WaitingReferences.h"
+#include "editing/formatting/FormerHabits.h"
 #include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/ChapterPages.h"
@@ -332,6 +333,7 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
   const auto behind = std::stable_partition(place, order.end(), isMoved);
   const bool moves = !std::ranges::is_sorted(order);
   const int target = index < 0 ? end + 1 : At(index).Par;
+  if (moves) RememberHabits(doc_);
   TSectionsAsBreaks sections;
   if (moves && SomeRunOn(doc_, headings_)) sections = ListSectionsAsBreaks(doc_, headings_);
   if (!sections.Headings.empty()) TurnSectionsToBreaks(doc_, headings_);

@@ -13,6 +13,7 @@
 #include "editing/fields/LinkTexts.h"
 #include "editing/fields/WaitingReferences.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/formatting/FormerHabits.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/ChapterPages.h"
@@ -280,6 +281,9 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     }
     next.emplace(*this, fragments[0]);
   }
+  if (const auto& [start, end] = fragments.GetBounds();
+      flags & dfMoved && (start.Par < end.Par || end == GetParEndPos(end.Par)))  // more than words
+    RememberHabits(*this);
   bool deleted = false;
   std::vector<int> tableSeams;
   const auto remove = [&](size_t, TFragment range) {

@@ -769,6 +769,31 @@ TEST(Numbers, OfDecisionsBeginAnewWithEachMeetingAlsoWhenOnlyOneOtherHasSome) {
   EXPECT_EQ(NumbersOf(doc), "E1E1E2E3");
 }
 
+// Clauses of offers count through those of a firm. The offer that shows it leaves, and comes back.
+TEST(Numbers, OfClausesCountAsBeforeTheirChaptersWentAway) {
+  const struct {
+    int First, Next, Place;  // paragraphs
+    const char* Numbers;
+  } cases[][2] = {
+      {{4, 7, 12, "121212"}, {9, 12, 4, "123412"}},
+      {{8, 11, 7, "123456"}, {7, 10, 11, "123412"}},
+      {{1, 4, 12, "121212"}, {1, 4, 12, "121234"}},
+  };
+  for (const char* text : {"Hh11h11HhrrHHt", "HhEEhEEHheeHHt"}) {
+    for (const auto& moves : cases) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(Write(text)));
+      for (const auto& [first, next, place, numbers] : moves) {
+        doc.Select({{first, 0}, {next, 0}});
+        CopySelectionTo(doc, {place, 0}, true);
+        std::string now = NumbersOf(doc);
+        std::erase_if(now, [](char c) { return c == '.' || c == 'E'; });
+        EXPECT_EQ(now, numbers) << text << " " << first << " to " << place;
+      }
+    }
+  }
+}
+
 // The parts of each chapter have a list of their own, though that of the chapters has a level for them.
 TEST(Numbers, OfPartsThatMoveWithTheirChapterStayAlsoWhereItsOwnLookLikeThem) {
   TDoc doc;
