@@ -11,9 +11,6 @@
 
 namespace {
 
-constexpr int siCaption = 34;
-bool IsCaption(const TPar& par) { return par.GetStyle() && par.GetStyle()->Id == siCaption; }
-
 TStrand StrandOf(const TPar& par, bool isHeading) {
   const TAutoList& list = *par.GetList();
   const int level = LevelOf(par);

@@ -25,6 +25,11 @@ int LevelOf(const TPar& par) {
   return list && !list->SingleLevel ? std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1) : 0;
 }
 
+bool IsCaption(const TPar& par) {
+  constexpr int siCaption = 34;
+  return par.GetStyle() && par.GetStyle()->Id == siCaption;
+}
+
 bool StyleHasList(const TPar& par) { return par.GetStyle() && par.GetStyle()->HasList(); }
 
 bool ShowsNumbers(const TAutoList& list, int level) {

@@ -17,6 +17,7 @@ TAutoList* FindList(const TDocModel& doc, uint32_t handle);
 int LevelOf(const TPar& par);  // 0 in a list of one level
 bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars);
 bool StyleHasList(const TPar& par);
+bool IsCaption(const TPar& par);  // by its style
 // Or bullets: some files have lists without any behind all headings, or with numbers that are written as nothing.
 bool ShowsNumbers(const TAutoList& list, int level);
 bool ShowsNumbers(const TParFormat& item);
