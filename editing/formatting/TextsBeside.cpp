@@ -4,6 +4,7 @@
 #include <array>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/text/Encoding.h"
@@ -38,41 +39,73 @@ class TTitles {
   std::set<std::u16string> names_;
 };
 
-void NumberTexts(const std::vector<std::pair<int, std::u16string>>& chapters, std::map<int, int>& texts) {
-  std::map<std::u16string, int> counts;
-  for (const auto& [par, title] : chapters) counts[title]++;
-  const auto isRepeated = [&](const auto& chapter) { return counts.at(chapter.second) > 1; };
-  std::set<std::u16string> titles;  // of this text that others have, too
-  int text = 0;
-  auto next = chapters.begin();
-  for (auto chapter = chapters.begin(); chapter != chapters.end(); ++chapter) {
-    next = std::find_if(std::max(chapter, next), chapters.end(), isRepeated);
-    const bool goesOn = next != chapters.end() && !titles.contains(next->second);
-    const bool begins = next == chapter ? !goesOn || titles.empty() : !goesOn && !titles.empty();
-    if (begins) {
-      text++;
-      titles.clear();
-    }
-    if (next == chapter) titles.insert(chapter->second);
-    texts[chapter->first] = text;
+// Chapters below one heading, by the numbers of their titles.
+class TSiblings {
+ public:
+  void Add(int heading, const std::u16string& title) {
+    headings_.push_back(heading);
+    titles_.push_back(numbers_.try_emplace(title, numbers_.size()).first->second);
   }
-}
+
+  void NumberTexts(std::map<int, int>& texts) const {
+    std::vector<int> counts(numbers_.size());
+    for (const size_t title : titles_) counts[title]++;
+    TSplit best{std::vector<int>(titles_.size())};
+    for (size_t title = 0; title < counts.size(); title++) {
+      TSplit split = counts[title] > 1 ? SplitBefore(title, counts) : TSplit();
+      if (split.InAll > best.InAll) best = std::move(split);
+    }
+    for (size_t i = 0; i < titles_.size(); i++) texts[headings_[i]] = best.Texts[i];
+  }
+
+ private:
+  struct TSplit {
+    std::vector<int> Texts;  // of each chapter
+    int InAll = 0;           // chapters whose titles all texts have
+  };
+
+  // A text goes on to its last title that comes again elsewhere, but has none twice.
+  TSplit SplitBefore(size_t first, const std::vector<int>& counts) const {
+    TSplit split{std::vector<int>(titles_.size())};
+    std::vector<int> lastText(counts.size()), hits(counts.size());
+    int text = 0;
+    size_t end = titles_.size();  // of the text so far; behind all chapters where none is open
+    for (size_t i = 0; i < titles_.size(); i++) {
+      const size_t title = titles_[i];
+      if (title == first) {
+        text++;
+        end = i;
+      }
+      if (end > i || counts[title] == 1) continue;
+      if (lastText[title] == text) {
+        end = titles_.size();
+        continue;
+      }
+      lastText[title] = text;
+      hits[title]++;
+      while (end <= i) split.Texts[end++] = text;
+    }
+    split.InAll = text * static_cast<int>(std::ranges::count(hits, text));
+    return split;
+  }
+
+  std::map<std::u16string, size_t> numbers_;
+  std::vector<int> headings_;
+  std::vector<size_t> titles_;
+};
 
 }  // namespace
 
 std::map<int, int> FindTextsBeside(const TDocModel& doc, const std::map<int, int>& headings) {
   const TTitles titles;
-  std::array<std::vector<std::pair<int, std::u16string>>, BodyText> chapters;  // of each level, below the same heading
+  std::array<TSiblings, BodyText> chapters;  // of each level
   std::map<int, int> texts;
   const auto close = [&](size_t level) {
-    for (; level < chapters.size(); level++) {
-      NumberTexts(chapters[level], texts);
-      chapters[level].clear();
-    }
+    for (; level < chapters.size(); level++) std::exchange(chapters[level], {}).NumberTexts(texts);
   };
   for (const auto& [heading, level] : headings) {
     close(static_cast<size_t>(level) + 1);
-    chapters[static_cast<size_t>(level)].emplace_back(heading, titles.Of(*doc.Pars[heading]));
+    chapters[static_cast<size_t>(level)].Add(heading, titles.Of(*doc.Pars[heading]));
   }
   close(0);
   return texts;

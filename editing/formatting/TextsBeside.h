@@ -5,7 +5,7 @@
 
 #include "document/model/DocModel.h"
 
-// A text begins where chapters repeat the titles of others, as each month's "Présences" and "Décisions" do, or "Séance
-// du 8 avril" behind "Séance du 14 janvier"; chapters without such titles are of another one. Of each heading, the
-// number of its text, counted from 0 below the heading above it; they are given with their levels.
+// Their chapters have the same titles, but for numbers and dates: each month's "Présences" and "Décisions", or "Séance
+// du 14 janvier" and "Séance du 8 avril". Of each heading, the number of its text among those below the heading above
+// it; 0 for chapters of the report itself. Headings are given with their levels.
 std::map<int, int> FindTextsBeside(const TDocModel& doc, const std::map<int, int>& headings);

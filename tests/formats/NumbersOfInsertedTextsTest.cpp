@@ -92,12 +92,12 @@ TEST(NumbersOfInsertedTexts, GoOnWithThoseOfTheLastOneThatLooksAlike) {
 // Each of the minutes begins anew, the subjects of a report don't.
 TEST(NumbersOfInsertedTexts, SayNothingOfTheReport) {
   const std::vector<std::vector<std::string>> minutes[] = {
-      {{"Décisions**", "Divers"}, {"Décisions**", "Divers"}},
-      {{"Séance du 14 janvier 2026**", "Clôture"}, {"Séance du 8 avril 2026**", "Clôture"}}};
+      {{"Points**", "Divers"}, {"Points**", "Divers"}},
+      {{"Conseil du 14 janvier 2026**", "Divers"}, {"Conseil du 8 avril 2026**", "Divers"}}};
   for (const auto& texts : minutes) {
     for (const bool onMap : {false, true}) {
       TDoc doc;
-      ASSERT_TRUE(doc.LoadBytes(WriteChapters({"Routes", "Budget", "Culture", "Fin"})));
+      ASSERT_TRUE(doc.LoadBytes(WriteChapters({"Routes", "Budget", "Divers", "Fin"})));
       for (const auto& text : texts) Insert(doc, WriteChapters(text));
       ASSERT_EQ(NumbersOf(doc), "D1D2D1D2");
       const auto find = [&](int decision) {
@@ -112,15 +112,15 @@ TEST(NumbersOfInsertedTexts, SayNothingOfTheReport) {
       };
       const struct {
         int Number;
-        const char* Before;
+        const char* Before;  // empty for the minutes
         const char* Numbers;
-      } moves[] = {{2, "Culture", "D1D1D2D1"},
+      } moves[] = {{2, "Divers", "D1D1D2D1"},
                    {1, "Budget", "D1D2D1D1"},
                    {3, "Budget", "D1D2D3D1"},
-                   {3, "Culture", "D1D2D3D4"},
-                   {0, "Culture", "D1D2D3D4"}};
+                   {3, "", "D1D2D3D4"},
+                   {0, "Divers", "D1D2D3D4"}};
       for (const auto& [number, before, numbers] : moves) {
-        Move(doc, find(number), titled(before), onMap);
+        Move(doc, find(number), titled(*before ? before : texts[0][0].substr(0, 6)), onMap);
         EXPECT_EQ(NumbersOf(doc), numbers) << texts[0][0] << " " << onMap << " " << before;
       }
     }
