@@ -64,9 +64,11 @@ class TSiblings {
     int InAll = 0;           // chapters whose titles all texts have
   };
 
-  // A text goes on to its last title that comes again elsewhere, but has none twice.
+  // A text goes on to its last title that comes again elsewhere, but has none twice. A single title, such as "Divers",
+  // makes texts only where these touch.
   TSplit SplitBefore(size_t first, const std::vector<int>& counts) const {
     TSplit split{std::vector<int>(titles_.size())};
+    const auto isText = [](int text) { return text > 0; };
     std::vector<int> lastText(counts.size()), hits(counts.size());
     int text = 0;
     size_t end = titles_.size();  // of the text so far; behind all chapters where none is open
@@ -85,7 +87,10 @@ class TSiblings {
       hits[title]++;
       while (end <= i) split.Texts[end++] = text;
     }
-    split.InAll = text * static_cast<int>(std::ranges::count(hits, text));
+    const auto common = std::ranges::count(hits, text);
+    const auto last = std::find_if(split.Texts.rbegin(), split.Texts.rend(), isText).base();
+    const bool touch = std::all_of(std::ranges::find_if(split.Texts, isText), last, isText);
+    if (common > 1 || touch) split.InAll = text * static_cast<int>(common);
     return split;
   }
 
