@@ -9,6 +9,7 @@
 #include "editing/tables/TableSelection.h"
 #include "editing/tables/TableTitles.h"
 #include "formats/DocFiles.h"
+#include "formats/paste/CellEdges.h"
 
 namespace {
 
@@ -148,13 +149,17 @@ std::vector<int> FindRowsBelowNames(TDocFiles& doc) {
 
 TCompoundFragment GetCellRuns(TDocFiles& doc, TCopiedCells kind, bool withTitles) {
   if (kind == ccRows || kind == ccTable) return GetRowRuns(doc);
+  const auto columns = GetSelectedColumns(doc);
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   TCompoundFragment runs;
   int before = -2, row = -1;
   for (const int index : GetSelectedCells(doc)) {
     const int next = table.Cells[static_cast<size_t>(index)].Row;
     while (withTitles && row >= 0 && ++row < next) {
-      const TTable::TCell& title = table.Cells[static_cast<size_t>(table.Rows[static_cast<size_t>(row)].FirstCell)];
+      const TTable::TRow& between = table.Rows[static_cast<size_t>(row)];
+      if (!between.Row) continue;
+      const int across = std::min(CellBehind(*between.Row, columns[0].first), between.Row->CellCount() - 1);
+      const TTable::TCell& title = table.Cells[static_cast<size_t>(between.FirstCell + across)];
       runs.Gather({{title.First, 0}, doc.GetParEndPos(title.Last)});
     }
     row = next;

@@ -149,6 +149,8 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       // What stands in a row beside the rest of a title or sum comes along.
       {"p|q|r/s|t|u/T:2|z", "01 02 11 12 20 21", "a|b/c|d", "01", "a|q|r|b/c|t|u|d/|T|z|"},
       {"O|V:2/^|p|c/a|1|2", "00 01 10 11 20 21", "a|b/c|d", "01", "a|O|p|b/c|a|1|d"},
+      // So does a cell that it shares with another one in the middle, selected or not.
+      {"p|q|r/s|t|u/v|w:2/x|y|z", "01 11 31", "a|b/c|d", "01", "a|q|b/c|t|d/|w|/|y|"},
       // It ends above the sums there, beside which its own comes; and leaves titles that stood over others, too.
       {Plain, "c1", "a|b|c/T:2|y", "02", "a|b|q|c/||t|/||w|/T:2||y"},
       {Footed, "02 12 22 31", "a|b|c/T:2|y", "02", "a|b|r|c/||u|/||x|/T:2|z|y"},
