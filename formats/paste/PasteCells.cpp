@@ -514,6 +514,13 @@ int TCellPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& 
   return index;
 }
 
+// Where all cells of a row go on from the one above, as copied ones may without those that stood beside them, Write
+// takes it away.
+static bool ShowsNothing(TTableDraft& draft, int row) {
+  return std::ranges::all_of(draft.Row(row).Cells, &TTableCell::IsMergeContinuation) &&
+         std::ranges::all_of(draft.Row(row).Texts, [&](const auto& text) { return draft.IsEmpty(text); });
+}
+
 // Over the cells that are there.
 void TCellPaster::PasteCells() {
   const std::vector<bool> blank = FindBlankRows(content_);
@@ -561,6 +568,11 @@ void TCellPaster::PasteCells() {
     }
   }
   if (content_.Filling && std::ssize(columns) <= count) WidenRows(draft, columns.back());
+  for (size_t i = copied.size(); i-- > 0;) {
+    if (!ShowsNothing(draft, static_cast<int>(first + i))) continue;
+    copied.erase(copied.begin() + static_cast<std::ptrdiff_t>(i));
+    indexes.erase(indexes.begin() + static_cast<std::ptrdiff_t>(i));
+  }
   draft.Write();
   FillRows(doc_, content_, paster_, before.First, first, indexes, copied);
 }

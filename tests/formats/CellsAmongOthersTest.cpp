@@ -151,6 +151,8 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {"O|V:2/^|p|c/a|1|2", "00 01 10 11 20 21", "a|b/c|d", "01", "a|O|p|b/c|a|1|d"},
       // So does a cell that it shares with another one in the middle, selected or not.
       {"p|q|r/s|t|u/v|w:2/x|y|z", "01 11 31", "a|b/c|d", "01", "a|q|b/c|t|d/|w|/|y|"},
+      // Merged cells are none of several rows without those that stood beside them.
+      {"h|i|j/x|A|B/y|^|^/z|c|d", "11 12 21 22 31 32", "p|q/r|s", "10", "p|q/A|B/c|d"},
       // It ends above the sums there, beside which its own comes; and leaves titles that stood over others, too.
       {Plain, "c1", "a|b|c/T:2|y", "02", "a|b|q|c/||t|/||w|/T:2||y"},
       {Footed, "02 12 22 31", "a|b|c/T:2|y", "02", "a|b|r|c/||u|/||x|/T:2|z|y"},
