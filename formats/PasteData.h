@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "formats/CopiedCells.h"
 
@@ -37,17 +38,17 @@ struct TPasteData {
   bool IsTextFile = false;                       // a whole one, which is plain text
   bool PartialWords = false;                     // the spaces round it are left alone
   bool Select = false;                           // it is selected afterwards
-  bool BehindOther = false;   // one more of several files, which may have another header than the first
-  bool OwnPages = false;      // page setup and headers come too, for the section that it is pasted into
-  bool OneOfSeveral = false;  // documents that become one: styles that it is the first to use look as in it
-  bool IsCut = false;         // from a document: what finds no place here is lost
-  bool IsMoved = false;       // cut from this document, where it stands nowhere now
-  uint32_t Section = 0;       // and the handle of the section where it stood
-  bool IsCollected = false;   // in the clip notes, perhaps from this document
-  bool EmptiedEnd = false;    // and the last section has been left empty there: it goes along
-  bool LeavesLine = false;    // whole paragraphs end with their own mark, and the empty line there stays below them
-  bool AtCaret = false;       // what is selected stays in the text: for a drop
-  bool Own = false;           // written by this program a moment ago: what its text asks was answered before
+  bool BehindOther = false;    // one more of several files, which may have another header than the first
+  bool OwnPages = false;       // page setup and headers come too, for the section that it is pasted into
+  bool OneOfSeveral = false;   // documents that become one: styles that it is the first to use look as in it
+  bool IsCut = false;          // from a document: what finds no place here is lost
+  bool IsMoved = false;        // cut from this document, where it stands nowhere now
+  uint32_t Section = 0;        // and the handle of the section where it stood
+  bool IsCollected = false;    // in the clip notes, perhaps from this document
+  std::vector<int32_t> CutBy;  // the steps that took it from there: see editing/text/LeftLine.h
+  bool LeavesLine = false;     // whole paragraphs end with their own mark, and the empty line there stays below them
+  bool AtCaret = false;        // what is selected stays in the text: for a drop
+  bool Own = false;            // written by this program a moment ago: what its text asks was answered before
 
   static TPasteData FromRtf(std::string rtf) { return {.Data = std::move(rtf), .Own = true}; }
   static TPasteData FromText(std::u16string text) { return {.Source = PlainText, .Text = std::move(text)}; }

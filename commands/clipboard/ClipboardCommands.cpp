@@ -13,7 +13,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/text/Deletion.h"
-#include "editing/text/JoinedSections.h"
+#include "editing/text/LeftLine.h"
 #include "editing/undo/Undo.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/paste/Copy.h"
@@ -55,7 +55,6 @@ struct {
   DWORD Clipboard = 0;
   int CaretMoves = 0;
   uint32_t Section = 0;  // see TPasteData
-  bool EmptiedEnd = false;
   int32_t Return = 0;
 } cut;
 
@@ -74,17 +73,14 @@ void Cut(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (!CopyToClipboard(doc)) return;
   const int before = doc.UndoIndex;
-  const bool emptiesEnd = doc.HasSingleSelection() && EmptiesSectionEnd(doc, doc.Selection[0]);
   const uint32_t section = doc.GetSection(GetFirstSelectedPar(doc))->Handle();
   DeleteCopiedSelection(doc);
-  const bool emptiedLast = doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc);
   cut = {.Doc = &doc,
          .LastStep = doc.GetLastOperationId(),
          .Count = doc.UndoIndex - before,
          .Clipboard = GetClipboardSequenceNumber(),
          .CaretMoves = doc.CaretMoves,
-         .Section = section,
-         .EmptiedEnd = emptiesEnd || emptiedLast};
+         .Section = section};
   if (!doc.HasSelection()) PlayEventSound(esCut);
 }
 
@@ -138,7 +134,7 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
     data->IsCut = IsCutOut(doc);
     data->IsMoved = data->IsCut && cut.Doc == &doc;
     data->Section = data->IsMoved ? cut.Section : 0;
-    data->EmptiedEnd = data->IsMoved && cut.EmptiedEnd;
+    if (data->IsMoved) data->CutBy = {cut.LastStep};
     const int32_t before = doc.GetLastOperationId();
     if (PasteInto(doc, *data) == ptNothing) continue;
     if (data->IsMoved && doc.GetLastOperationId() != before) cut.Return = doc.GetLastOperationId();
@@ -226,7 +222,7 @@ void DeleteCopiedSelection(TDoc& doc) {
     return;
   }
   if (!FindRowsBelowNames(doc).empty()) return doc.Do.Run(daDeleteText, [&] { DeleteMovedSelection(doc); });
-  SelectLastMark(doc);
+  if (!doc.HasSingleSelection()) SelectLastMark(doc);
   DeleteSelection(doc, dfShapes | dfMoved);
 }
 

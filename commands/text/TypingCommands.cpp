@@ -23,6 +23,7 @@
 #include "editing/text/Deletion.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/text/LeftLine.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
@@ -310,9 +311,14 @@ void DeleteSelection(TDoc& doc, TDeleteFlags how) {
   ranges[0] = LeaveNoteMark(doc, ranges[0]);
   doc.Do.Run(daDeleteText, [&] {
     std::optional<TLeavingChapters> chapters;
-    if (how & dfMoved) chapters.emplace(doc, ranges);
+    std::optional<TLeftLine> line;
+    if (how & dfMoved) {
+      chapters.emplace(doc, ranges);
+      line.emplace(doc, ranges);
+    }
     doc.Do.DeleteText(ranges, how | dfTrailingPars | spaces);
     if (chapters) chapters->Remember();
+    if (line) line->Remember();
   });
   PlayEventSound(esDeleted);
 }

@@ -91,9 +91,22 @@ void TLeavingChapters::Remember() {
   ::Remember(doc_, *moved_);
 }
 
-TReturningChapters::TReturningChapters(TDocEditing& doc, const TFragment& place)
-    : doc_(doc), moved_(FindMemory<TMovedChapters>(doc, [](const auto&) { return true; })) {
-  if (moved_ && moved_->Left != ListBeginnings(doc)) moved_ = nullptr;
+// The last ones that went, if nobody has changed others since.
+static const TMovedChapters* FindMoved(TDocEditing& doc) {
+  const auto* moved = FindMemory<TMovedChapters>(doc, [](const auto&) { return true; });
+  return moved && moved->Left == ListBeginnings(doc) ? moved : nullptr;
+}
+
+TPlaceLeftByChapters::TPlaceLeftByChapters(TDocEditing& doc) : doc_(doc), moved_(FindMoved(doc)) {}
+
+void TPlaceLeftByChapters::Remember() const {
+  if (!moved_) return;
+  TMovedChapters moved = *moved_;
+  moved.Left = ListBeginnings(doc_);
+  ::Remember(doc_, std::move(moved));
+}
+
+TReturningChapters::TReturningChapters(TDocEditing& doc, const TFragment& place) : doc_(doc), moved_(FindMoved(doc)) {
   for (const THeading& one : ListHeadings(doc))
     place_ += one.Par < place.Start.Par ||
               (one.Par == place.Start.Par && !doc.Pars[one.Par]->OnlyBreaksBefore(place.Start.Offset));

@@ -35,6 +35,17 @@ class TLeavingChapters {
   std::optional<TMovedChapters> moved_;
 };
 
+// The line that chapters have left goes, too, before they come elsewhere.
+class TPlaceLeftByChapters {
+ public:
+  explicit TPlaceLeftByChapters(TDocEditing& doc);
+  void Remember() const;
+
+ private:
+  TDocEditing& doc_;
+  const TMovedChapters* moved_;
+};
+
 class TReturningChapters {
  public:
   TReturningChapters(TDocEditing& doc, const TFragment& place);

@@ -199,25 +199,6 @@ bool EndsAboveRows(TDocEditing& doc, const TFragment& range) {
          !HoldsCellsAlone(doc, range);
 }
 
-static bool IsOnlyMarkMissing(TDocEditing& doc, const TFragment& range) {
-  const auto& [start, end] = range;
-  return start.Offset == 0 && start.Par < end.Par && end.Offset > 0 && end.Offset < doc.GetParLength(end.Par) &&
-         end.Offset >= GetTextEnd(*doc.Pars[end.Par]) && doc.Pars[end.Par]->EndsWithMark(scParEnd) &&
-         !IsAtNoteEnd(doc, end);
-}
-
-TCompoundFragment GetSelectionWithLastMark(TDocEditing& doc) {
-  TCompoundFragment ranges = doc.Selection;
-  for (auto& [start, end] : ranges) {
-    if (IsOnlyMarkMissing(doc, {start, end})) end = doc.GetParEndPos(end.Par);
-    end = WithEndOfWholeSection(doc, {start, end}).End;
-  }
-  AddMarkOfLines(doc, ranges);
-  return ranges;
-}
-
-void SelectLastMark(TDocEditing& doc) { doc.Selection = GetSelectionWithLastMark(doc); }
-
 bool DeletePicturesBeside(TDocEditing& doc, const TFragment& range) {
   TList<TField*> anchors;
   for (TField* field : doc.CollectFieldsInRange(range)) {
@@ -275,11 +256,13 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
   std::optional<TPartedBreaks> breaks;
   std::optional<TChapterBehind> next;
   if (flags & dfMoved && fragments.Count() == 1) {
+    const TDocPos last = fragments[0].End;
+    const bool leavesLine = last.Offset > 0 && last < GetParEndPos(last.Par);
     if (const TDocPos end = WithoutPageEnd(*this, fragments[0]).End; end != fragments[0].End) {
       breaks.emplace(*this).PartBefore(end.Par + 1);
       fragments[0].End = GetParEndPos(end.Par);
     }
-    next.emplace(*this, fragments[0]);
+    if (!leavesLine) next.emplace(*this, fragments[0]);
   }
   if (const auto& [start, end] = fragments.GetBounds();
       flags & dfMoved && (start.Par < end.Par || end == GetParEndPos(end.Par)))  // more than words
@@ -444,7 +427,7 @@ int RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   if (start.Par < last && last == end.Par && LooksLikeFirst(doc, range, flags))
     pictures = PassLookOn(doc, range, flags);
   doc.NoteOrphans(range);
-  TJoinedSections sections(doc, range);
+  TJoinedSections sections(doc, range, flags);
   CutRange(doc, range, folded);
   const TPar* here = start.Par < doc.Pars.Count() ? doc.Pars[start.Par] : nullptr;
   int moved = sections.Join();

@@ -3,10 +3,6 @@
 
 #include "editing/DocEditing.h"
 
-// What is selected and moves elsewhere: several whole paragraphs leave no empty line behind, whether the last mark is
-// selected or not.
-TCompoundFragment GetSelectionWithLastMark(TDocEditing& doc);
-void SelectLastMark(TDocEditing& doc);
 // Whether nothing beside a table is selected. Its cells stay then, whatever takes the place of their text; else rows
 // go.
 bool HoldsCellsAlone(TDocEditing& doc, const TFragment& range);

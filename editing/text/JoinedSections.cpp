@@ -290,7 +290,7 @@ static bool TurnsBehind(TDocEditing& doc, const TSection& front, const TSection&
   return !isSheet && !isEmpty;
 }
 
-TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc_(doc) {
+TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) : doc_(doc) {
   const auto& [start, end] = range;
   const int last = doc.GetStoryEnd(stMainText);
   if (start.Par > last) return;
@@ -306,7 +306,7 @@ TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc
   settings_ = *remaining_;
   settings_.PageSetup = GetPagesOf(doc, *remaining_);
   const bool leavesText = start > TDocPos{first.FirstPar, 0};
-  const bool isBreak = first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;
+  const bool isBreak = !(flags & dfEmptied) && first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;
   // It keeps its pages when others go on on them, and when only what stands in front of it goes.
   const bool holdsOthers =
       remaining_->Format.BreakKind == sbContinuous && doc.GetPageSetupSection(*remaining_) == remaining_;

@@ -82,9 +82,12 @@ struct TTextAcrossSections {
 };
 size_t HashLetters(TDocEditing& doc, const TFragment& range);  // with those of the header and footer above it
 
+// A line is deleted whose text went a moment ago: its section goes as if it still held that.
+constexpr TDeleteFlag dfEmptied = TDeleteFlag{0x80000};
+
 class TJoinedSections {
  public:
-  TJoinedSections(TDocEditing& doc, const TFragment& range);  // before the text goes
+  TJoinedSections(TDocEditing& doc, const TFragment& range, TDeleteFlags flags);  // before the text goes
   // When it has gone. Says how many paragraphs have come in front of what stood behind it.
   int Join();
 

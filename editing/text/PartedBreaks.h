@@ -17,6 +17,7 @@ class TPartedBreaks {
   // Those between a paragraph and the text in front of it. Says where the paragraph is then. More are given in order,
   // by the numbers that they had in the beginning.
   int PartBefore(int par);
+  void MarkBehindText(int par) { Mark(par, pfBreakBehindText); }  // it stands alone, and goes back there
   void Join();  // the caret and the selection that the action leaves stay with their text
 
  private:

@@ -12,6 +12,7 @@
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/text/LeftLine.h"
 #include "editing/text/PartedBreaks.h"
 #include "editing/undo/Memory.h"
 #include "editing/undo/UndoKinds.h"

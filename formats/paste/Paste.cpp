@@ -16,6 +16,7 @@
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedSections.h"
 #include "editing/text/JoinedText.h"
+#include "editing/text/LeftLine.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/text/PartedPars.h"
@@ -43,17 +44,6 @@ static bool HoldsNote(const TPasteData& data) {
   return file.Load(options) && file.StoryCounts[stFootnotes] + file.StoryCounts[stEndnotes] > 0;
 }
 
-// The end of the text, or of a section, was cut, and comes elsewhere now: no empty page or line remains of it, as when
-// it is dragged.
-static void FollowMovedEnd(TDocFiles& doc) {
-  const int last = doc.GetStoryEnd(stMainText);
-  const int place = doc.HasSelection() ? doc.Selection.Last().End.Par : doc.Caret.Par;
-  if (place != last && EndsWithEmptySection(doc)) return DeleteEmptyLastSection(doc);
-  if (!doc.CanUndo() || doc.HasSelection()) return;
-  const TOperation& cut = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
-  if (cut.Kind == ukDelete && place != cut.CaretAfter.Par) DeleteEmptiedSectionEnd(doc, cut.CaretAfter.Par);
-}
-
 bool Paste(TDocFiles& doc, TPasteData data) { return PasteInto(doc, std::move(data)) != ptNothing; }
 
 TPasted PasteInto(TDocFiles& doc, TPasteData data) {
@@ -73,7 +63,7 @@ TPasted PasteInto(TDocFiles& doc, TPasteData data) {
     paster.Run();
   else
     doc.Do.Run(daPaste, [&] {
-      if (content->Data.EmptiedEnd) FollowMovedEnd(doc);
+      DeleteLeftLines(doc, content->Data.CutBy);
       paster.Run();
     });
   doc.StateFlags.reset(sfKeepShapeSelection);

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <set>
-#include <span>
 
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardCommands.h"
@@ -14,7 +13,6 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ForeignStyles.h"
-#include "editing/text/JoinedSections.h"
 #include "editing/undo/Undo.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
@@ -256,9 +254,8 @@ void TClippyBank::PasteInto(TDoc& target) {
     all.End = Doc->GetParEndPos(all.End.Par);
   }
   TPasteData data = TPasteData::FromRtf(Doc->WriteRanges(all));
-  const std::span done(target.UndoSteps.data(), static_cast<size_t>(target.UndoIndex + 1));
   data.IsCollected = true;
-  data.EmptiedEnd = std::ranges::any_of(done, [&](const auto& step) { return step->Id == EmptiedBy; });
+  data.CutBy = CutBy;
   Paste(target, std::move(data));
 }
 
@@ -266,7 +263,7 @@ void TClippyBank::PasteInto(TDoc& target) {
 void TClippyBank::Clear() {
   if (Doc->EditedField) Doc->ToggleHeaderFooterEditing();
   const std::shared_ptr<TDoc> empty = LoadEmptyNotes();
-  EmptiedBy = 0;
+  CutBy.clear();
   Doc->Do.Run(daDeleteText, [&] {
     Doc->Do.DeleteText(Doc->GetMainTextRange());
     TSection& section = *Doc->Sections.back();
@@ -314,14 +311,12 @@ void Add(const TCommandCall& call) {
   notes.CopyFragment(call.Doc());
   if (call.Id != cmCutToClipNotes) return;
   TDoc& doc = call.Doc();
-  const bool emptiesEnd = doc.HasSingleSelection() && EmptiesSectionEnd(doc, doc.Selection[0]);
   {
     const TMuteScope mute;
     DeleteCopiedSelection(doc);
   }
   notes.HoldsOnlyCopy = true;
-  if (emptiesEnd || (doc.Caret.Par == doc.GetStoryEnd(stMainText) && EndsWithEmptySection(doc)))
-    notes.EmptiedBy = doc.GetLastOperationId();
+  notes.CutBy.push_back(doc.GetLastOperationId());
   if (!doc.HasSelection()) PlayEventSound(esClipNoteCut);
 }
 

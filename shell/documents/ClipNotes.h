@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "formats/Document.h"
 
@@ -19,7 +20,7 @@ class TClippyBank {
   void Clear();
   void Save();                 // when it was modified, with what another run of the program has collected meanwhile
   bool HoldsOnlyCopy = false;  // of text that was cut: to be saved soon, and before any document
-  int32_t EmptiedBy = 0;       // the step by which the end of a text came here, with all of its last section
+  std::vector<int32_t> CutBy;  // the steps by which text came here from its documents
   bool TakesSecrets = false;   // the user was asked, and lets text of encrypted documents into their file
 
  private:

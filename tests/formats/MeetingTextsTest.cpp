@@ -8,7 +8,7 @@
 
 #include "document/model/ParKinds.h"
 #include "editing/Actions.h"
-#include "editing/text/Deletion.h"
+#include "editing/text/LeftLine.h"
 #include "formats/Document.h"
 #include "formats/paste/Copy.h"
 #include "foundation/text/Encoding.h"

@@ -252,6 +252,45 @@ TEST_F(ClipboardTest, ALastChapterThatIsCutAndPastedElsewhereLeavesNoEmptyPage) 
   }
 }
 
+// The line on which the text ended is still there for whoever writes on, and goes when the text comes elsewhere.
+TEST_F(ClipboardTest, WhoCutsTextUpToItsLastLetterWritesOnInItsPlace) {
+  struct TCase {
+    const char* End;
+    int First;
+    std::u16string_view Written, Moved;
+  };
+  for (const TCase& test : {TCase{R"(\par)", 1, u"A|x|D|e", u"A|D|e|b|c"},
+                            {R"(\par)", 0, u"x|D|e", u"D|e|A|b|c"},
+                            {R"(\page\par)", 1, u"A|x|D|e", u"A|D|e|b|c"},
+                            {R"(\sect)", 1, u"A|x|D|e", u"A|D|e|b|c"},
+                            {R"(\sect)", 0, u"x|D|e", u"D|e|A|b|c"}}) {
+    TDoc& doc = NewText(u"");
+    const auto text = [&] {
+      std::u16string all;
+      for (int par = 0; par < doc.StoryCounts[stMainText]; par++) {
+        all += par > 0 ? u"|" : u"";
+        std::ranges::copy_if(doc.Pars[par]->GetText(), std::back_inserter(all), [](char16_t c) { return c > u' '; });
+      }
+      return all;
+    };
+    ASSERT_TRUE(doc.LoadBytes(std::string(R"({\rtf1{\outlinelevel0 A\par}\pard b\par c)") + test.End +
+                              R"({\pard\outlinelevel0 D\par}\pard e\par})"));
+    doc.Select({{test.First, 0}, {2, 1}});
+    ExecuteCommand(cmCut);
+    const int line = doc.Caret.Par;
+    doc.Do.TypeText(u"x");
+    EXPECT_EQ(text(), test.Written);
+    EXPECT_EQ(doc.Pars[line]->Format[ppOutlineLevel], BodyText);
+    EXPECT_EQ(doc.Pars[line + 1]->Format[ppOutlineLevel], 0);
+    doc.Undo();
+    const int end = doc.GetStoryEnd(stMainText);
+    doc.SetCaretAt(end, doc.GetParLength(end) - 1, INT32_MAX, cfClearSelection);
+    doc.Do.TypeText(u"\r");
+    ExecuteCommand(cmPaste);
+    EXPECT_EQ(text(), test.Moved);
+  }
+}
+
 // In between, only one is left that says whether chapters begin pages. Who changes that is heeded.
 TEST_F(ClipboardTest, AChapterThatIsCutAndPastedElsewhereBeginsNoPageThatNobodyWanted) {
   for (const bool changes : {false, true}) {
