@@ -718,7 +718,8 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
 }
 
 // The paragraph whose rest will follow what takes the place of the range.
-int FindFollowingPar(TDocEditing& doc, const TFragment& range) {
+int FindFollowingPar(TDocEditing& doc, TFragment range) {
+  range = WithoutSectionEnd(doc, range, TRangeUse::Deleted);
   const int last = range.End.Par;
   const bool passesMark = range.End >= doc.GetParEndPos(last) && last < doc.GetAreaEnd(last);
   return last + (passesMark && doc.IsInTable(last) == doc.IsInTable(last + 1));
