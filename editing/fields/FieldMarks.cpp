@@ -7,6 +7,7 @@
 
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/generated/Index.h"
@@ -104,7 +105,7 @@ bool StaysWithItsPar(const TDocModel& doc, const TMarksMet& marks, const TFragme
                      TDeleteFlags flags) {
   if (!marks.IsWhole() || flags & dfWholeStory) return false;
   const int par = marks.Begin->Par;
-  const bool whole = range.Start <= TDocPos{par, 0} && last >= doc.GetParEndPos(par);
+  const bool whole = HoldsWholePar(doc, {range.Start, last}, par);
   const bool typedOver = flags & dfReplaces && range.Start.Par == par && last <= TDocPos{par + 1, 0};
   return !whole || typedOver || (!(flags & dfMoved) && AreBlankLines(doc, range));
 }
@@ -128,7 +129,8 @@ TMarkFate JudgeMarks(TDocLayout& doc, const TField& field, const TMarksMet& mark
   if (!marks.IsWhole()) return mfLifted;
   if (marks.IsEmpty()) {  // it outlives its neighbours, but not its paragraph
     const bool headOfPars = atStart && range.Start.Offset == 0 && last >= doc.GetParEndPos(range.Start.Par);
-    return headOfPars || *marks.End == doc.GetParEndPos(marks.End->Par) ? mfDeleted : mfLifted;
+    const bool goes = headOfPars || field.Kind == fkShapeAnchor || *marks.End == doc.GetParEndPos(marks.End->Par);
+    return goes ? mfDeleted : mfLifted;
   }
   // References lead to a bookmark, whatever it says, and other programs count by numbers that are corrected here.
   // Another text is no symbol any more.

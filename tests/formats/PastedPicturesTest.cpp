@@ -66,6 +66,17 @@ TEST(Paste, AParagraphInThePlaceOfWordsLeavesThePictureBesideThem) {
   }
 }
 
+TEST(Paste, TextInThePlaceOfSeveralParagraphsLeavesNoneOfTheirPictures) {
+  TDoc doc;
+  TDocBuilder builder(doc);
+  for (const char16_t* text : {u"ab", u"cd"}) {
+    builder.FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+    builder.Par(text);
+  }
+  doc.Do.ReplaceText({{0, 0}, {1, 2}}, u"x");
+  EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
+}
+
 // Whoever selects paragraphs with the mouse leaves out the last mark, but they are cut as wholes.
 TEST(Paste, SeveralParagraphsAreCopiedWithThePictureBesideTheLast) {
   TDoc doc;
