@@ -20,20 +20,28 @@ bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, int own
           (IsPartOfStep(list, level) && IsPartOfStep(own, ownLevel)));
 }
 
-// Whether items of a kind have their place here: others look like them, or they are parts of those of a list.
-bool HavePlaceHere(TDocEditing& doc, const TPar& item, const TAutoList& list, int level) {
+// Whether items like those of a level stand right below others like this one, or the other way round, as the questions
+// of an exercise do. What came says it by its list.
+bool StandBelowEachOther(TDocEditing& doc, const TPar& item, const TAutoList& list, int level) {
   const TAutoList& own = *item.GetList();
   const TFragment story = GetArea(doc);
-  const auto looksAlike = [&](int par) {
-    const TAutoList* other = doc.Pars[par]->GetList();
-    return other && other != &own && LookAlike(own, LevelOf(item), *other, LevelOf(*doc.Pars[par]));
-  };
-  return std::ranges::any_of(std::views::iota(story.Start.Par, story.End.Par + 1), looksAlike) ||
-         (!own.SingleLevel && LookAlike(own, LevelOf(item) + 1, list, level));
+  enum { None, Own, Other } last = None;
+  for (int index = story.Start.Par; index <= story.End.Par; index++) {
+    const TPar& par = *doc.Pars[index];
+    if (IsHeading(par)) last = None;
+    if (KindOf(par) != mkItem || par.GetList() == &own) continue;
+    const auto isLike = [&](const TAutoList& other, int at) {
+      return LookAlike(other, at, *par.GetList(), LevelOf(par));
+    };
+    const auto now = isLike(own, LevelOf(item)) ? Own : isLike(list, level) ? Other : last;
+    if (last != None && now != last) return true;
+    last = now;
+  }
+  return !own.SingleLevel && LookAlike(own, LevelOf(item) + 1, list, level);
 }
 
 // Between two steps. "a)" behind "1." may be a part of that, as is what stands further in. "Étape 3" is one of them, if
-// its list has parts of steps, too, and such items have no place of their own here, as "Exercice 3" may have.
+// its list has parts of steps, too, and no such steps stand below it elsewhere, as they do below "Exercice 3".
 int FindLevelOfStep(TDocEditing& doc, const TPar& above, const TPar& item, const TPar& below) {
   const TAutoList &list = *item.GetList(), &there = *above.GetList();
   const int own = LevelOf(item);
@@ -45,7 +53,7 @@ int FindLevelOfStep(TDocEditing& doc, const TPar& above, const TPar& item, const
   if (TItemHabits::EdgeOf(item) > TItemHabits::EdgeOf(above) + HalfStep) return -1;
   const bool hasWords = HasWords(list.Level(own));
   if (hasWords != HasWords(there.Level(level)) &&
-      ((hasWords ? list : there).SingleLevel || HavePlaceHere(doc, item, there, level)))
+      ((hasWords ? list : there).SingleLevel || StandBelowEachOther(doc, item, there, level)))
     return -1;
   return level;
 }
@@ -133,7 +141,8 @@ TPlaceInList FindPlaceBetweenItems(TDocEditing& doc, const TPastedLists& came) {
     if (!before || !behind) continue;
     const int level = FindLevelOfStep(doc, *before, item, *behind);
     const bool touchesBoth = before == doc.Pars[first - 1] && behind == doc.Pars[next];
-    return touchesBoth || level < 0 || !HavePlaceHere(doc, item, *list, level) ? placeAt(list, level) : TPlaceInList();
+    return touchesBoth || level < 0 || !StandBelowEachOther(doc, item, *list, level) ? placeAt(list, level)
+                                                                                     : TPlaceInList();
   }
   return {};
 }
