@@ -21,7 +21,7 @@ bool MayStandFor(const TAutoList& list, int level, const TAutoList& own, int own
 }
 
 // Whether items like those of a level stand right below others like this one, or the other way round, as the questions
-// of an exercise do. What came says it by its list.
+// of an exercise do.
 bool StandBelowEachOther(TDocEditing& doc, const TPar& item, const TAutoList& list, int level) {
   const TAutoList& own = *item.GetList();
   const TFragment story = GetArea(doc);
@@ -37,7 +37,7 @@ bool StandBelowEachOther(TDocEditing& doc, const TPar& item, const TAutoList& li
     if (last != None && now != last) return true;
     last = now;
   }
-  return !own.SingleLevel && LookAlike(own, LevelOf(item) + 1, list, level);
+  return false;
 }
 
 // Between two steps. "a)" behind "1." may be a part of that, as is what stands further in. "Étape 3" is one of them, if
