@@ -185,15 +185,31 @@ std::optional<int> FindNextSection(TDocFiles& doc) {
   return isBehind && next <= doc.GetStoryEnd(stMainText) ? std::optional(next) : std::nullopt;
 }
 
+// The caret stands behind the last text of a section, whose end is on one of the lines behind it.
+static void DeleteLineAtEnd(TDocFiles& doc, int next) {
+  const int par = doc.Caret.Par;
+  if (!IsEmptyLine(doc, par)) return;
+  if (par < next - 1) doc.DeleteText(doc.GetParRange(par));
+  DeleteEmptiedSectionEnd(doc, std::max(par, next - 2));
+  doc.UpdateSectionRanges();
+}
+
+void LeaveLineAtEnd(TDocFiles& doc) {
+  const std::optional<int> next = FindNextSection(doc);
+  const int pars = doc.Pars.Count();
+  if (!next || doc.GetSection(doc.Caret.Par)->FirstPar == doc.Caret.Par) return;
+  DeleteLineAtEnd(doc, *next);
+  if (const int gone = pars - doc.Pars.Count(); gone > 0) {
+    const int last = *next - gone - 1;
+    doc.Caret = {last, doc.GetParLength(last) - 1};
+  }
+}
+
 bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
   const std::optional<int> next = FindNextSection(doc);
-  const int par = doc.Caret.Par, level = content.Pars[0]->Format[ppOutlineLevel], pars = doc.Pars.Count();
+  const int level = content.Pars[0]->Format[ppOutlineLevel], pars = doc.Pars.Count();
   if (!next || level == BodyText || IsWords(content) || doc.Pars[*next]->Format[ppOutlineLevel] > level) return false;
-  if (IsEmptyLine(doc, par)) {
-    if (par < *next - 1) doc.DeleteText(doc.GetParRange(par));
-    DeleteEmptiedSectionEnd(doc, std::max(par, *next - 2));
-    doc.UpdateSectionRanges();
-  }
+  DeleteLineAtEnd(doc, *next);
   doc.Caret = {*next + doc.Pars.Count() - pars, 0};
   return true;
 }

@@ -36,6 +36,8 @@ std::optional<int> FindNextSection(TDocFiles& doc);
 // A chapter like that with which the next section begins, or a part of one, comes in front of it. An empty line that
 // was made for it goes. Whether it did so.
 bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content);
+// Whole sections come behind one. The empty line at its end was made for them, and goes.
+void LeaveLineAtEnd(TDocFiles& doc);
 // The caret goes on a line of its own there. The empty one below a table goes on parting that from what follows, unless
 // it only stands there because the table came to the end of the section.
 void PlaceCaretAtEnd(TDocFiles& doc, const TSection& section);

@@ -638,7 +638,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   for (const auto& section : content.Sections) section->IsAnnex = false;  // it has said where the text was
   const std::optional<TBreakKind> replaced = RemoveReplacedChapter(doc, content);
   const bool isBetween = !fillsSection && LeaveSectionBefore(doc, content);
-  const int place = doc.GetSelStartPos().Par;
+  int place = doc.GetSelStartPos().Par;
   TModel model = front || fillsSection ? TModel() : FindModel(doc, content, origin);
   if (isBetween && !model.GoesOn) PreferPagesInFront(doc, content, place, model);
   const TSection& here = *doc.GetPageSetupSection(*doc.GetSection(place));
@@ -669,7 +669,11 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   coming.Replaced = replaced.value_or(sbContinuous);
   if (!coming.HasPages() && !coming.ForNotes && !isFile) EndAsText(content, *doc.GetSection(place));
 
-  if (coming.HasPages() && !coming.BeginsWithText) model = {};
+  if (coming.HasPages() && !coming.BeginsWithText) {
+    model = {};
+    LeaveLineAtEnd(doc);
+    place = doc.GetSelStartPos().Par;
+  }
   if (coming.HasPages() && coming.BeginsWithText && !model.Section && FindNextSection(doc)) GoOnAtEnd(doc);
   if (!model.GoesOn) coming.Model = model.Section;
   const bool becomesSection = coming.Model && !coming.HasPages();

@@ -826,6 +826,15 @@ TEST(SectionEditing, TextThatIsLeftKeepsItsPages) {
   EXPECT_EQ(Orientations(doc), "L");
 }
 
+TEST(SectionEditing, TextThatIsReplacedUpToTheNextSectionLeavesTheLookOfThat) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).SectionBreak(sbNextPage, u"ab").Par(u"c");
+  doc.FormatParText(1, 0, 1, {{cpBold, 1}});
+  doc.Act([&] { doc.Do.ReplaceText({{0, 1}, {1, 0}}, u"x"); });
+  EXPECT_EQ(doc.Text(), "ax§c|");
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpBold], 1);
+}
+
 TEST(SectionEditing, TextInFrontOfDeletedSectionsKeepsItsPagesAndItsEnd) {
   for (const int32_t from : {0, 1}) {
     TUndoneDoc doc;

@@ -812,6 +812,17 @@ TEST(Paste, AWholeLetterKeepsItsHeaderWhereEachHasOne) {
   }
 }
 
+TEST(Paste, AWholeSectionLeavesNoEmptyPageOfTheLineThatWasMadeForIt) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd a\par b\sect\sectd c\sect\sectd d\par})"));
+  doc.Select({{0, 0}, {1, 1}});
+  const TPasteData copied = CopySelection(doc);
+  doc.SetCaretAt(2, 1, INT32_MAX, cfClearSelection);
+  doc.Do.TypeText(u"\r");
+  ASSERT_TRUE(Paste(doc, copied));
+  EXPECT_EQ(Outline(doc), "a¶b§c§a¶b§d¶");
+}
+
 // The first one stands alone, and its header names it. Whoever makes room for another one between two gets no empty
 // line.
 TEST(Paste, ALetterBeginsItsPageAlsoBehindTheFirstOneAndOnALineOfItsOwn) {
