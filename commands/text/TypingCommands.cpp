@@ -305,7 +305,7 @@ void DeleteSelection(TDoc& doc, TDeleteFlags how) {
   const bool allNotes = doc.StateFlags[sfClipNotesDoc] && doc.Selection == doc.GetMainTextRange();
   if (allNotes && ExecuteCommand(cmClearClipNotes)) return;  // their styles and pages go too
   const TDeleteFlag spaces = EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone;
-  TCompoundFragment ranges = GetOwnCellsOfColumns(doc);
+  TCompoundFragment ranges = GetOwnCellsOfColumns(doc, bool(how & dfMoved));
   AddMarkOfLines(doc, ranges);
   doc.ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(doc, ranges[0]);

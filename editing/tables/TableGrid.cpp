@@ -333,10 +333,8 @@ void NarrowCellsAcross(TTableDraft& table, const std::vector<std::pair<int32_t, 
                        std::vector<TCellRef>& cells) {
   std::vector<std::pair<TCellRef, int32_t>> across;
   for (const TCellRef at : cells) {
-    const int32_t left = table.Row(at.Row).CellLeft(at.Index), right = table.Row(at.Row).CellRight(at.Index);
-    int32_t covered = 0;
-    for (const auto& [from, to] : columns) covered += std::max(0, std::min(right, to) - std::max(left, from));
-    if (right - left - covered > std::min(LargestMisfit, covered)) across.emplace_back(at, covered);
+    const std::pair edges(table.Row(at.Row).CellLeft(at.Index), table.Row(at.Row).CellRight(at.Index));
+    if (GoesBeyond(edges, columns)) across.emplace_back(at, GetWidthIn(edges, columns));
   }
   for (const auto& [at, covered] : across) {
     table.Row(at.Row).MoveEdges(at.Index, -covered);

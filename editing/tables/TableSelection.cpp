@@ -201,6 +201,18 @@ bool GoesAcross(const std::pair<int32_t, int32_t>& cell, const std::pair<int32_t
   return std::min(left, right) >= -LargestMisfit && std::max(left, right) > LargestMisfit;
 }
 
+int32_t GetWidthIn(const std::pair<int32_t, int32_t>& cell, const std::vector<std::pair<int32_t, int32_t>>& columns) {
+  int32_t width = 0;
+  for (const auto& [left, right] : columns)
+    width += std::max(0, std::min(cell.second, right) - std::max(cell.first, left));
+  return width;
+}
+
+bool GoesBeyond(const std::pair<int32_t, int32_t>& cell, const std::vector<std::pair<int32_t, int32_t>>& columns) {
+  const int32_t inside = GetWidthIn(cell, columns);
+  return inside > 0 && cell.second - cell.first - inside > std::min(LargestMisfit, inside);
+}
+
 std::vector<TCellRef> GetCellsOfWholeColumns(TDocEditing& doc) {
   if (!IsCellBlockSelection(doc, doc.Selection)) return {};
   const int par = GetFirstSelectedPar(doc);
@@ -227,7 +239,7 @@ std::vector<TCellRef> GetCellsOfWholeColumns(TDocEditing& doc) {
   return cells;
 }
 
-TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc) {
+TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc, bool moves) {
   if (!doc.HasSelection()) return doc.Selection;
   const TTableSelType type = GetTableSelType(doc);
   if (type != tsColumns && (type != tsCells || !IsCellBlockSelection(doc, doc.Selection))) return doc.Selection;
@@ -237,9 +249,9 @@ TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc) {
   const auto goesAcross = [&](int c) {
     const TTable::TCell& cell = CellOf(table, c);
     const TTableRow& row = *RecordOf(table, cell);
-    return std::ranges::any_of(columns, [&](const auto& edges) {
-      return GoesAcross({row.CellLeft(cell.Index), row.CellRight(cell.Index)}, edges);
-    });
+    const std::pair own(row.CellLeft(cell.Index), row.CellRight(cell.Index));
+    return moves ? GoesBeyond(own, columns)
+                 : std::ranges::any_of(columns, [&](const auto& edges) { return GoesAcross(own, edges); });
   };
   // Of a part of a column, the selection passes over what stands between; its ends are meant.
   std::vector<int> cells = GetSelectedCells(doc);

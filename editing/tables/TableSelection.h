@@ -20,10 +20,14 @@ std::vector<int> GetColumnCells(TDocEditing& doc, int par, int32_t left,
 std::vector<std::pair<int32_t, int32_t>> GetSelectedColumns(TDocEditing& doc);
 // By their left and right edges: whether a cell, such as a title, stands across a column and others.
 bool GoesAcross(const std::pair<int32_t, int32_t>& cell, const std::pair<int32_t, int32_t>& column);
+// How much of its width lies in some columns, and whether it belongs to others too.
+int32_t GetWidthIn(const std::pair<int32_t, int32_t>& cell, const std::vector<std::pair<int32_t, int32_t>>& columns);
+bool GoesBeyond(const std::pair<int32_t, int32_t>& cell, const std::vector<std::pair<int32_t, int32_t>>& columns);
 TCompoundFragment GetCellFragments(TDocEditing& doc, int par, const std::vector<int>& cells);
 TTableSelType GetTableSelType(TDocEditing& doc);
-// The selection, but of columns without the cells that go across others too, such as a title.
-TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc);
+// The selection, but of columns without the cells that go across others too, such as a title. When it moves, those that
+// lie only partly in the columns stay as well.
+TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc, bool moves = false);
 // Of columns that are selected with or without the cells that go across others too: all, with these.
 std::vector<TCellRef> GetCellsOfWholeColumns(TDocEditing& doc);
 TMergeCellsInfo CanMergeCells(TDocEditing& doc);

@@ -137,7 +137,7 @@ void DeleteMovedSelection(TDocFiles& doc) {
   if (GoesWithItsCells(doc)) return doc.DeleteCells(GetCopiedCells(doc) == ccColumns ? dcShiftLeft : dcRows);
   const int first = GetFirstSelectedPar(doc);
   const std::vector<int> rows = FindRowsBelowNames(doc);
-  doc.Selection = GetOwnCellsOfColumns(doc);
+  doc.Selection = GetOwnCellsOfColumns(doc, true);
   SelectLastMark(doc);
   doc.ExtendOverFollowingCollapsed(doc.Selection);
   doc.Selection[0] = LeaveNoteMark(doc, doc.Selection[0]);

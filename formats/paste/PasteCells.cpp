@@ -99,7 +99,8 @@ bool FillsEmptyCells(TDocFiles& doc, const TPastedContent& content, int par) {
   } else if (content.Data.Cells != ccColumns) {
     return false;
   }
-  return !doc.IsRowEnd(par) && start.Index + copied.Columns <= columns &&
+  const int before = CellBehind(*widest->Row, table.Rows[static_cast<size_t>(start.Row)].Row->CellLeft(start.Index));
+  return !doc.IsRowEnd(par) && before + copied.Columns <= columns &&
          (content.Data.Cells == ccTable || start.Row + copied.Rows <= std::ssize(table.Rows)) &&
          !FindRowInTheWay(doc, par, content);
 }

@@ -124,6 +124,8 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {"T:3/p|q|r/S:2|z", "r0 r1 r2", "a|b/c|d", "10", "a|b|/T:3/p|q|r/S:2|z/c|d|"},
       {"T:2/p|q", "r0 r1", Plain, "11", "p|q|r/T:3/p|q|/s|t|u/v|w|x"},
       {"a|b|c|d/e|f|g|h", "r1", "T:3/p|q|r/s|t|u", "21", "T:4/p|q|r|/e|f|g|h/s|t|u|"},
+      // An empty cell behind a sum has no room for one.
+      {"a|b/c|d", "r1", "p|q|r|s/T:2|y|", "12", "p|q|r|s/c|d||/T:2|y|"},
       // At the end of a row it comes below.
       {Plain, "r0", Plain, "e1", "p|q|r/s|t|u/p|q|r/v|w|x"},
       {Plain, "r0 r1", Plain, "e2", "p|q|r/s|t|u/v|w|x/p|q|r/s|t|u"},

@@ -1026,6 +1026,21 @@ TEST(Paste, AHeadingAcrossStaysWhereColumnsOrTheirCellsAreMovedOut) {
   }
 }
 
+TEST(Paste, AHeadingThatStandsOverOtherColumnsTooStaysWhenTheyAreMoved) {
+  const auto row = [](const char* edges, const char* cells) {
+    return "\\trowd" + std::string(edges) + "\\pard\\intbl " + cells + "\\row";
+  };
+  const char* columns = "\\cellx1000\\cellx2000\\cellx3000";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1" + row("\\cellx1000\\cellx3000", "1\\cell titre\\cell") +
+                            row(columns, "2\\cell 3\\cell 4\\cell") + row(columns, "5\\cell 6\\cell 7\\cell") +
+                            row("\\cellx2000\\cellx3000", "somme\\cell 8\\cell") + "\\pard fin\\par" +
+                            row("\\cellx1000", "a\\cell") + row("\\cellx1000", "b\\cell") + "\\pard fin\\par}"));
+  SelectPars(doc, {0, 1, 3, 4, 7, 8});
+  CopySelectionTo(doc, {15, 0}, true);
+  EXPECT_EQ(Outline(doc), "|titre|/||4|/||7|/somme|8|/fin¶1|titre|a|/2|3|b|/5|6||/fin¶");
+}
+
 TEST(Paste, AColumnKeepsItsRowsRoundATitleAmongThem) {
   const std::string row = "\\trowd\\cellx1000\\cellx2000\\pard\\intbl ";
   const std::string rtf = "{\\rtf1" + row + "1\\cell 2\\cell\\row\\trowd\\cellx2000\\pard\\intbl titre\\cell\\row" +
