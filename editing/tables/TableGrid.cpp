@@ -329,17 +329,16 @@ void ShiftUp(TTableDraft& table, std::set<TCellRef> cells) {
 }
 
 // Cells that go across columns which are to be deleted, and beyond, stay: they only lose that part of their width.
-void NarrowCellsAcross(TTableDraft& table, const std::vector<std::pair<int32_t, int32_t>>& columns,
-                       std::vector<TCellRef>& cells) {
+std::vector<std::pair<TCellRef, int32_t>> TakeCellsAcross(TTableDraft& table,
+                                                          const std::vector<std::pair<int32_t, int32_t>>& columns,
+                                                          std::vector<TCellRef>& cells) {
   std::vector<std::pair<TCellRef, int32_t>> across;
   for (const TCellRef at : cells) {
     const std::pair edges(table.Row(at.Row).CellLeft(at.Index), table.Row(at.Row).CellRight(at.Index));
     if (GoesBeyond(edges, columns)) across.emplace_back(at, GetWidthIn(edges, columns));
   }
-  for (const auto& [at, covered] : across) {
-    table.Row(at.Row).MoveEdges(at.Index, -covered);
-    std::erase(cells, at);
-  }
+  for (const auto& [at, width] : across) std::erase(cells, at);
+  return across;
 }
 
 // What comes to the edge of the table takes over its frame there, unless it has a heavier line.
@@ -554,9 +553,10 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
   if (table.RowCount() == 0 || rows.empty()) return;
   std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   const std::vector<TCellRef> whole = mode == dcShiftLeft ? GetCellsOfWholeColumns(*this) : std::vector<TCellRef>();
+  std::vector<std::pair<TCellRef, int32_t>> across;
   if (!whole.empty()) {
     cells = whole;
-    NarrowCellsAcross(table, GetSelectedColumns(*this), cells);
+    across = TakeCellsAcross(table, GetSelectedColumns(*this), cells);
   }
   TCellRef caret = cells.empty() || mode == dcRows ? TCellRef{rows[0], 0} : cells[0];
   if (mode == dcShiftLeft) {  // a merged cell goes whole, or not at all
@@ -568,6 +568,7 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
     std::sort(spans.begin(), spans.end());
     cells = std::move(spans);
   }
+  for (const auto& [at, width] : across) table.Row(at.Row).MoveEdges(at.Index, -width);
 
   std::map<int, std::vector<int>> selected = ByRow(cells);
   for (int r = 0; r < table.RowCount() && mode == dcTable; r++) selected[r];

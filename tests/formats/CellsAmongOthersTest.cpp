@@ -311,7 +311,9 @@ TEST(Paste, CellsThatMoveInTheirTableStayWhatTheyWere) {
                {Footed, "00 10 20", "12", "q|p|r/t|s|u/w|v|x/T:2|z"},
                {"O|V:2|n/^|p|c|m/a|1|2|3", "11 21", "13", "O|V:2|n/^|c|p|m/a|2|1|3"},
                {"O|V:2|n/^|p|c|m/a|1|2|3", "12 22", "11", "O|V:2|n/^|c|p|m/a|2|1|3"},
-               {"O|V:2|n/^|p|c|m/a|1|2|3", "12 22", "20", "|O|V|n/c|^|p|m/2|a|1|3"}};
+               {"O|V:2|n/^|p|c|m/a|1|2|3", "12 22", "20", "|O|V|n/c|^|p|m/2|a|1|3"},
+               // Merged cells go whole, also beside a title that stands only partly over the columns.
+               {"O|V:2|n/^|p|c|^/a|1|2|3/b|4|5|6", "01 02 12 13 22 23 32 33", "20", "|n|O|V/c||^|p/2|3|a|1/5|6|b|4"}};
   for (const auto& [table, cells, place, result] : cases) {
     TDoc doc;
     BuildTable(doc, table);
