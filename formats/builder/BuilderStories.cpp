@@ -51,7 +51,7 @@ void TLoadBuilder::EndStory(const TParFormat& format) {
   Filler = outer_.back().Filler;
   Row = std::move(outer_.back().Row);
   outer_.pop_back();
-  if (ended.Kind == skTextBox) return PlaceTextBox(std::move(pars), ended.InCell);
+  if (ended.Kind == skTextBox) return PlaceTextBox(std::move(pars), ended);
   const TStory story = ended.Kind == skHeaderFooter ? stHeadersFooters
                        : ended.Field->Endnote       ? stEndnotes
                                                     : stFootnotes;
@@ -60,17 +60,32 @@ void TLoadBuilder::EndStory(const TParFormat& format) {
 
 // --- Text boxes
 
-bool TLoadBuilder::BeginTextBox(bool inTable) {
+static void PutCaptionBelowPicture(TPar& par, int32_t boxWidth) {
+  int32_t offset = 0;
+  for (const TContentItem& item : par.Content) {
+    offset += item.Length();
+    if (!item.IsTag(tkShape) || offset >= par.Length() || par.GetChar(offset) < u' ') continue;
+    if (TShape::FromHandle(item.Value)->GetSize().cx < boxWidth * 9 / 10) continue;
+    par.Content.InsertTag(item.EndUnit(), tkChar, scLineBreak);
+    return par.ContentChanged();
+  }
+}
+
+bool TLoadBuilder::BeginTextBox(bool inTable, int32_t width) {
   Lose();
   if (outer_.size() >= DeepestStory) return false;
   BeginStory(skTextBox);
   story_.InCell = inTable;
+  story_.BoxWidth = width;
   return true;
 }
 
-void TLoadBuilder::PlaceTextBox(TParList&& pars, bool inCell) {
+void TLoadBuilder::PlaceTextBox(TParList&& pars, const TStoryState& box) {
   if (pars.Count() == 1 && IsEmpty(*pars[0])) return;  // only drawn
-  for (int i = 0; inCell && !story_.FlatTables && i < pars.Count(); i++) pars[i]->Format.Set(ppInTable, 1);
+  for (int i = 0; i < pars.Count(); i++) {
+    if (box.InCell && !story_.FlatTables) pars[i]->Format.Set(ppInTable, 1);
+    if (box.BoxWidth > 0) PutCaptionBelowPicture(*pars[i], box.BoxWidth);
+  }
   TParList& story = Filler.Story();
   const int place = story.Count() - Filler.IsOpen();
   TPar* first = place == 0 && story.Count() > 0 ? story[0] : nullptr;

@@ -124,8 +124,9 @@ class TLoadBuilder {
   void AddNoteMark();
   void BeginNoteMark();
   void EndNoteMark();
-  // The box is lost; its paragraphs come to stand in front of the one in which it is anchored.
-  bool BeginTextBox(bool inTable);
+  // The box is lost; its paragraphs come to stand in front of the one in which it is anchored. A caption still stands
+  // below the picture that filled the width of the box.
+  bool BeginTextBox(bool inTable, int32_t width = 0);
   void EndStory(const TParFormat& format = DefaultParFormat());  // that of a last paragraph that was not ended
 
  private:
@@ -134,6 +135,7 @@ class TLoadBuilder {
     TStoryKind Kind = skMainText;
     bool InSubStory = false, InHeader = false, FlatTables = false;
     bool InCell = false;                   // of a text box
+    int32_t BoxWidth = 0;                  // 0: not known
     bool BeginsPage = false;               // a drop cap in front of the open paragraph
     int32_t LetterCount = 0;               // of the open paragraph: those that were a drop cap, and are text here
     int BoxPars = 0;                       // paragraphs of text boxes in front of it
@@ -171,7 +173,7 @@ class TLoadBuilder {
   void BeginSection();
   void BeginStory(TStoryKind kind);
   void DropHeaderFooter(const TField& area);
-  void PlaceTextBox(TParList&& pars, bool inCell);
+  void PlaceTextBox(TParList&& pars, const TStoryState& box);
   void WriteRow(int index);  // puts the row's end at a place in the story
   void AlignGroupsInRow(const TTableRow& row, int index);
   void SetCode(std::u16string code);

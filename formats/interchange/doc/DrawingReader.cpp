@@ -414,10 +414,8 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFl
     if (anchored.Captioned || (holdsText && MayCoverText(anchor, *drawn))) mayFloat = false;
   } else if (drawn) {
     all.push_back({*drawn, whole});
-    if (drawn->Type == PictureFrame && drawn->Get(spPib) == 0) {
-      anchored.Link = UpToNul(ReadUtf16(drawn->FileName.Data));
-      anchored.Size = {whole.right - whole.left, whole.bottom - whole.top};
-    }
+    if (drawn->Type == PictureFrame && drawn->Get(spPib) == 0) anchored.Link = UpToNul(ReadUtf16(drawn->FileName.Data));
+    anchored.Size = {whole.right - whole.left, whole.bottom - whole.top};
   }
   for (const auto& [picture, place] : all) {
     auto shape = ReadPicture(picture, {std::max(1, place.right - place.left), std::max(1, place.bottom - place.top)});

@@ -27,7 +27,7 @@ class TDrawingReader {
     RECT Group{};            // its place, if it is one
     bool Captioned = false;  // the box is the caption of the picture above it
     std::u16string Link;     // where the picture is that the file doesn't hold
-    SIZE Size{};
+    SIZE Size{};             // unless it is a group
   };
   // The text of boxes comes to stand in front of the paragraph, where pictures of their group must not cover it.
   TAnchored ReadAnchored(TBytes anchor, bool mayFloat, bool holdsText);

@@ -99,7 +99,8 @@ class TWordReader {
   uint32_t ReadNote(TPassage& passage, const TEvent& event, uint32_t end);
   TCpRange WithoutClosingMark(TCpRange range) const;
   bool HoldsText(TWordStory story, size_t box) const;
-  void ReadBox(TWordStory story, size_t index, bool inCell, std::unique_ptr<TShape> figure = nullptr);
+  void ReadBox(TWordStory story, size_t index, bool inCell, int32_t width = 0,
+               std::unique_ptr<TShape> figure = nullptr);
   void ReadOtherBoxes(TWordStory story);
 
   TLoadContext& context_;
@@ -550,7 +551,7 @@ void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
   }
   for (const size_t box : boxes) {
     if (passage.Chars.Deleted) boxes_[story][box] = {};
-    ReadBox(story, box, passage.Par.Format[ppInTable] == 1, std::exchange(figure, nullptr));
+    ReadBox(story, box, passage.Par.Format[ppInTable] == 1, size.cx, std::exchange(figure, nullptr));
   }
   if (figure) builder_.AddShape(std::move(figure));
   builder_.Filler.Format = passage.Chars.Format;
@@ -569,11 +570,11 @@ bool TWordReader::HoldsText(TWordStory story, size_t box) const {
 }
 
 // A figure stands above the text of its box.
-void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell, std::unique_ptr<TShape> figure) {
+void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell, int32_t width, std::unique_ptr<TShape> figure) {
   if (!HoldsText(story, index)) return;
   const TCpRange range = WithoutClosingMark(std::exchange(boxes_[story][index], {}));
   builder_.Lose(lkDrawings);
-  if (!builder_.BeginTextBox(inCell)) return;
+  if (!builder_.BeginTextBox(inCell, width)) return;
   const bool ownPar = figure && figure->IsInline();
   if (figure) builder_.AddShape(std::move(figure));
   if (ownPar) {

@@ -306,7 +306,7 @@ void TReader::VmlShape(const TXML* node, const TGroup& group) {
 void TReader::TextBox(const TXML* content, const TGroup& group) {
   builder_.Lose(lkDrawings);
   if (!content->HasChildren()) return;
-  if (!builder_.BeginTextBox(InCell())) return;
+  if (!builder_.BeginTextBox(InCell(), group.Place.right - group.Place.left)) return;
   if (figure_ && figure_->Name == "pic:pic") {  // of a group: it gets a paragraph of its own above the caption
     TParFormat caption, format = sheets_.CompleteParFormat({}, {});
     sheets_.ReadParProps(caption, content->FindChild("w:p")->FindChild("w:pPr"));

@@ -863,11 +863,18 @@ TEST(DocxReader, ACaptionInABoxBelowAPictureFollowsIt) {
                                         "<pic:pic><pic:blipFill><a:blip r:embed='1'/></pic:blipFill>" +
                                         In("pic:spPr", place(0)) + "</pic:pic>"));
   };
+  const auto inBox = [&](const string& width) {  // in the line of the caption
+    const string drawn = std::regex_replace(std::regex_replace(picture, std::regex("wp:anchor"), "wp:inline"),
+                                            std::regex("cx='635000'"), "cx='" + width + "'");
+    return box(0, In("w:txbxContent", P(drawn + R("b")))) + R("a");
+  };
   const auto inFront = [](const string& drawn) {
     return std::regex_replace(drawn, std::regex("wrapTopAndBottom"), "wrapNone");
   };
   const std::pair<string, string> cases[] = {
       {R("a") + group(640000, Box("b")), "{shape}¶b¶a¶"},
+      {inBox("635000"), "{shape}{line}b¶a¶"},
+      {inBox("300000"), "{shape}b¶a¶"},
       {inFront(group(0, Box("b"))) + R("a"), "b¶" + anchor + "a¶"},
       {std::regex_replace(inFront(group(0, Box("b"))), std::regex(">0<"), ">-9<") + R("a"), "b¶{shape}a¶"},
       {group(0, Box("b")) + R("a"), "b¶" + anchor + "a¶"},
