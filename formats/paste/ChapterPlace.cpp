@@ -44,9 +44,25 @@ bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
 
 namespace {
 
-// A whole text with a header comes where each chapter has its own.
-bool KeepsItsHeader(TDocFiles& doc, const TDoc& content, const TSection& chapter) {
-  return content.Sections.front()->HeaderFooters != TDocEditing::THeaderFooters() && HasHeadersOfItsOwn(doc, chapter);
+// Only a whole text does so.
+bool BringsHeader(const TDoc& content) {
+  return content.Sections.front()->HeaderFooters != TDocEditing::THeaderFooters();
+}
+
+// Of a whole text, a line above the title belongs to the chapter.
+int32_t GetLevel(const TDoc& content, bool isFile) {
+  const bool isWhole = isFile || content.HoldsLastSection || BringsHeader(content);
+  return GetHighestLevel(content, 0, isWhole ? content.GetStoryEnd(stMainText) : 0);
+}
+
+// It comes beside a chapter that also has one.
+bool KeepsItsHeader(TDocFiles& doc, TDoc& content, const TSection& chapter) {
+  const TSection& own = *content.Sections.front();
+  const auto namesIt = [&](THeaderSlot slot) { return NamesChapter(content, own.HeaderFooters[slot], own); };
+  const int32_t level = GetHighestLevel(doc, chapter.FirstPar, chapter.LastPar), ownLevel = GetLevel(content, true);
+  const bool isChapter = ownLevel < BodyText || std::ranges::any_of(std::array{hsHeader, hsFooter}, namesIt);
+  return BringsHeader(content) && isChapter && ownLevel <= level &&
+         (level == BodyText || CountChapters(doc, chapter, level) == 1) && HasHeadersOfItsOwn(doc, chapter);
 }
 
 // What comes behind the sheet of a chapter is another one.
@@ -78,10 +94,8 @@ TModel FindTextOfChapter(TDocFiles& doc, int par, const TSection& own, int32_t l
 }
 
 // The section with which the last chapter begins, if a chapter of its level comes behind it and all of these begin one.
-// Of a whole text, a line above the title belongs to the chapter.
 const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content, bool isFile) {
-  const bool isWhole = isFile || content.HoldsLastSection;
-  const int32_t level = GetHighestLevel(content, 0, isWhole ? content.GetStoryEnd(stMainText) : 0);
+  const int32_t level = GetLevel(content, isFile);
   const int end = doc.GetStoryEnd(stMainText);
   const bool isAtEnd = !doc.HasSelection() && doc.Caret == TDocPos{end, doc.GetParLength(end) - 1};
   if (doc.StateFlags[sfClipNotesDoc] || level == BodyText || !isAtEnd) return nullptr;
@@ -92,10 +106,8 @@ const TSection* FindChapterAtEnd(TDocFiles& doc, const TDoc& content, bool isFil
     last = doc.GetSection(par);
     if (doc.Pars[par]->Format[ppOutlineLevel] < level || (chapters++ > 0 && last->FirstPar != par)) return nullptr;
   }
-  const TDocEditing::THeaderFooters& own = content.Sections.front()->HeaderFooters;
-  const bool areSections = chapters > 1 || (chapters == 1 && own != TDocEditing::THeaderFooters());
-  const bool hasParts = chapters > 1 && last != doc.Sections.back().get();  // a title above columns
-  return areSections && (hasParts || HasHeadersOfItsOwn(doc, *last)) ? last : nullptr;
+  const bool hasParts = last != doc.Sections.back().get();  // a title above columns
+  return chapters > 1 && (hasParts || HasHeadersOfItsOwn(doc, *last)) ? last : nullptr;
 }
 
 // Of a paragraph whose mark stayed where it was.
@@ -205,16 +217,18 @@ void LeaveLineAtEnd(TDocFiles& doc) {
   }
 }
 
-bool LeaveSectionBefore(TDocFiles& doc, const TDoc& content) {
+bool LeaveSectionBefore(TDocFiles& doc, TDoc& content) {
   const std::optional<int> next = FindNextSection(doc);
+  if (!next || IsWords(content)) return false;
   const int level = content.Pars[0]->Format[ppOutlineLevel], pars = doc.Pars.Count();
-  if (!next || level == BodyText || IsWords(content) || doc.Pars[*next]->Format[ppOutlineLevel] > level) return false;
+  const bool isChapter = level < BodyText && doc.Pars[*next]->Format[ppOutlineLevel] <= level;
+  if (!isChapter && !KeepsItsHeader(doc, content, *doc.GetSection(doc.Caret.Par))) return false;
   DeleteLineAtEnd(doc, *next);
   doc.Caret = {*next + doc.Pars.Count() - pars, 0};
   return true;
 }
 
-std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, const TDoc& content) {
+std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, TDoc& content) {
   if (!doc.HasSingleSelection()) return {};
   const TFragment range = WithEndOfWholeSection(doc, doc.Selection[0]);
   const auto& [start, end] = range;
@@ -235,7 +249,24 @@ std::optional<TBreakKind> RemoveReplacedChapter(TDocFiles& doc, const TDoc& cont
   return beginning;
 }
 
-TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin) {
+// Beside the caret, where a section begins or the text ends.
+static const TSection* FindChapterWithHeader(TDocFiles& doc, TDoc& content) {
+  const TDocPos place = doc.Caret, end = doc.GetParEndPos(doc.GetStoryEnd(stMainText));
+  const TSection& next = *doc.GetSection(place.Par);
+  const bool isBetween = place == TDocPos{next.FirstPar, 0}, isAtEnd = place == TDocPos{end.Par, end.Offset - 1};
+  if (doc.HasSelection() || doc.StateFlags[sfClipNotesDoc] || (!isBetween && !isAtEnd)) return nullptr;
+  const int before = std::max(place.Par - isBetween, 0), level = GetLevel(content, true);
+  for (const TSection* chapter : {&FindChapterBeginning(doc, before, level), &next}) {
+    const TPageSetup& pages = doc.GetPageSetupSection(*chapter)->PageSetup;
+    if (!LieOtherwise(pages, content.Sections.front()->PageSetup) && KeepsItsHeader(doc, content, *chapter))
+      return chapter;
+  }
+  return nullptr;
+}
+
+TModel FindModel(TDocFiles& doc, TDoc& content, const TPagesOrigin& origin) {
+  const bool isWhole = origin.Whole.empty() && !origin.Section;
+  if (const TSection* chapter = isWhole ? FindChapterWithHeader(doc, content) : nullptr) return {chapter};
   // With the one that has left it a moment ago.
   const auto holdsSeveral = [&](const TSection& section, int32_t level) {
     return CountChapters(doc, section, level) + (section.Handle() == origin.Section) > 1;
@@ -256,8 +287,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   if (!isBetween || highest == BodyText || IsWords(content)) return {};
   if (level == BodyText) {  // a preface, say, in front of the title page
     const auto fits = [&](int par) { return !LieOtherwise(doc.GetPageSetupSection(par)->PageSetup, own.PageSetup); };
-    if (place.Par > 0 && !fits(place.Par) && fits(place.Par - 1)) return {doc.GetSection(place.Par - 1)};
-    return {KeepsItsHeader(doc, content, next) ? &next : nullptr};
+    return {place.Par > 0 && !fits(place.Par) && fits(place.Par - 1) ? doc.GetSection(place.Par - 1) : nullptr};
   }
   if (const TSection* before = place.Par > 0 ? doc.GetSection(place.Par - 1) : nullptr) {
     const TPageSetup& pages = doc.GetPageSetupSection(*before)->PageSetup;
@@ -292,8 +322,7 @@ TModel FindModel(TDocFiles& doc, const TDoc& content, const TPagesOrigin& origin
   const auto isText = [&](const auto& section) {
     return LookAlike(doc, *section, next) && holdsSeveral(*section, level);
   };
-  const bool isChapter = (BeginsSectionAsChapter(doc, place.Par) || KeepsItsHeader(doc, content, next)) &&
-                         std::ranges::none_of(doc.Sections, isText);
+  const bool isChapter = BeginsSectionAsChapter(doc, place.Par) && std::ranges::none_of(doc.Sections, isText);
   return {highest <= level && isChapter ? &next : nullptr};
 }
 

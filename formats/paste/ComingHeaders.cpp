@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -87,7 +88,12 @@ bool ShareName(TDoc& content, const TSection& a, const TSection& b) {
 bool NamesChapter(TDocEditing& doc, const TField* header, const TSection& section) {
   int par = section.FirstPar;
   while (par <= section.LastPar && doc.Pars[par]->Format[ppOutlineLevel] == BodyText) par++;
-  if (par > section.LastPar) return false;
+  const bool hasHeading = par <= section.LastPar;
+  if (!hasHeading) par = section.FirstPar;  // above its text
+  const auto isText = [&](int below) {
+    return std::ranges::any_of(doc.Pars[below]->GetText(), [](char16_t c) { return c > u' '; });
+  };
+  if (!hasHeading && std::ranges::none_of(std::views::iota(par + 1, section.LastPar + 1), isText)) return false;
   const std::u16string text = LowerCaseW(GetHeaderLook(doc, header).Text);
   std::u16string title = LowerCaseW(doc.Pars[par]->GetText());
   std::erase_if(title, [](char16_t c) { return c < u' '; });

@@ -23,5 +23,5 @@ void FillUp(TDocEditing::THeaderFooters& headers, const TDocEditing::THeaderFoot
 bool BringsMissingHeaders(TDocFiles& content, TDocFiles& doc, const TSection& pages);
 // Whether the header of one begins with a word of the other's, such as a firm's name. So they do where one has none.
 bool ShareName(TDoc& content, const TSection& a, const TSection& b);
-// Whether a header holds the title of the section's first chapter, as "Lettre A" does.
+// Whether a header holds the title of the section's first chapter, as "Lettre A" does. That may be formatted by hand.
 bool NamesChapter(TDocEditing& doc, const TField* header, const TSection& section);

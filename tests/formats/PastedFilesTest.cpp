@@ -841,23 +841,26 @@ TEST(Paste, ALetterBeginsItsPageAlsoBehindTheFirstOneAndOnALineOfItsOwn) {
   }
 }
 
-// Nobody needs to select the last mark.
+// Nobody needs to select the last mark. A line may stand above the title, and that may be formatted by hand.
 TEST(Paste, ALetterKeepsItsHeaderInFrontOfTheOnlyOneAndBehindIt) {
-  const auto letter = [](const std::string& name) {
-    return R"({\rtf1{\header Lettre )" + name + R"(\par}\outlinelevel0 )" + name + R"(\par\pard x\par})";
-  };
-  for (const bool isBehind : {false, true}) {
-    for (const bool withMark : {false, true}) {
-      TDoc source, doc;
-      ASSERT_TRUE(source.LoadBytes(letter("B")) && doc.LoadBytes(letter("A")));
-      source.Select({{0, 0}, {1, 1 + withMark}});
-      doc.SetCaretAt(isBehind, isBehind);
-      ASSERT_TRUE(Paste(doc, CopySelection(source)));
-      EXPECT_EQ(Outline(doc), isBehind ? "A¶x§B¶x¶" : "B¶x§A¶x¶");
-      doc.UpdateSectionRanges();
-      for (const int par : {0, 2}) {
-        EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(par)->GetShownHeader(hsHeader)).Text,
-                  u"Lettre " + doc.Pars[par]->GetText().substr(0, 1));
+  for (const char* above : {R"(\outlinelevel0 )", R"(z\par\outlinelevel0 )", R"(\b )"}) {
+    const auto letter = [&](const std::string& name) {
+      return R"({\rtf1{\header Lettre )" + name + R"(\par}\pard )" + above + name + R"(\par\pard\plain x\par})";
+    };
+    for (const bool isBehind : {false, true}) {
+      for (const bool withMark : {false, true}) {
+        TDoc source, doc;
+        ASSERT_TRUE(source.LoadBytes(letter("B")) && doc.LoadBytes(letter("A")));
+        const int last = doc.GetStoryEnd(stMainText);
+        source.Select({{0, 0}, {last, 1 + withMark}});
+        doc.SetCaretAt(isBehind ? last : 0, isBehind);
+        ASSERT_TRUE(Paste(doc, CopySelection(source)));
+        std::u16string headers;
+        doc.UpdateSectionRanges();
+        for (const auto& section : doc.Sections)
+          headers += doc.Pars[section->LastPar - 1]->GetText().substr(0, 1) +
+                     GetHeaderLook(doc, section->GetShownHeader(hsHeader)).Text + u" ";
+        EXPECT_EQ(WideToUtf8(headers), isBehind ? "ALettre A BLettre B " : "BLettre B ALettre A ") << above << withMark;
       }
     }
   }
