@@ -100,12 +100,17 @@ void TakePlaceOfItem(TDocEditing& doc, const TPastedLists& came, const TPlaceInL
       (!LookAlike(*own, level, *item.List, item.Level) &&
        doc.CollectListParagraphs(*item.List, story.Start.Par, story.End.Par).empty()))
     return;
-  const TLevelIndents indents = AgreedIndents(doc, *item.List, story);
+  std::vector<int> steps;
   for (int par = first; par < end; par++) {
+    if (doc.Pars[par]->GetList() == own && !IsHeading(*doc.Pars[par])) steps.push_back(par);
+  }
+  for (const int par : steps) {  // parts look as they did where steps have none here
+    if (const int old = LevelOf(*doc.Pars[par]); old > level) TakeLevel(doc, *item.List, old + deeper, *own, old);
+  }
+  const TLevelIndents indents = AgreedIndents(doc, *item.List, story);
+  for (const int par : steps) {
     const int old = LevelOf(*doc.Pars[par]);
-    if (doc.Pars[par]->GetList() == own && !IsHeading(*doc.Pars[par]) &&
-        MayStandFor(*item.List, old + deeper, *own, old))
-      PutIntoList(doc, par, *item.List, old + deeper, indents);
+    if (MayStandFor(*item.List, old + deeper, *own, old)) PutIntoList(doc, par, *item.List, old + deeper, indents);
   }
 }
 
