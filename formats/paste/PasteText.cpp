@@ -149,19 +149,22 @@ int SkipText(const TDocModel& doc, int par, int last) {
 }
 
 // Where the first item that comes takes the place of the first selected one, in front of any heading, if all of its
-// text is selected. Unless both stand on the same level, the outermost items take the place of the outermost ones; but
-// a step with parts is no part of another.
+// text is selected, or of an empty one that somebody has begun for it; letters are no such numbers. Unless both stand
+// on the same level, the outermost items take the place of the outermost ones; but a step with parts is no part of
+// another.
 TPlaceInList FindSelectedItem(const TDocFiles& doc, const TDoc& content) {
-  if (!doc.HasSelection()) return {};
-  const auto& [start, end] = doc.Selection[0];
+  if (!doc.HasSelection() && doc.GetParLength(doc.Caret.Par) > 1) return {};
+  const auto& [start, end] = doc.HasSelection() ? doc.Selection[0] : TFragment{doc.Caret, doc.Caret};
   const int index = SkipText(doc, start.Par, end.Par);
   const TPar& par = *doc.Pars[index];
   const bool isWhole =
       (index > start.Par || par.OnlyBreaksBefore(start.Offset)) && end >= TDocPos{index, par.Length() - 1};
   if (!isWhole || KindOf(par) != mkItem) return {};
-  const int last = content.GetStoryEnd(stMainText);
-  const TItemLevels old = LevelsOf(doc, index, end),
-                    now = LevelsOf(content, SkipText(content, 0, last), {last, content.GetParLength(last)});
+  const int last = content.GetStoryEnd(stMainText), first = SkipText(content, 0, last);
+  const auto numbersOf = [](const TPar& item) { return item.GetList()->Level(LevelOf(item)).NumberStyle; };
+  if (!doc.HasSelection() && (!content.Pars[first]->GetList() || numbersOf(*content.Pars[first]) != numbersOf(par)))
+    return {};
+  const TItemLevels old = LevelsOf(doc, index, end), now = LevelsOf(content, first, {last, content.GetParLength(last)});
   if (now.First == old.First) return {par.GetList(), old.First};
   if (now.Outermost < std::min(old.Outermost, now.Innermost)) return {};
   return {par.GetList(), old.Outermost + now.First - now.Outermost};

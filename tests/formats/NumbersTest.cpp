@@ -953,6 +953,17 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookComeBetweenTwo) {
   }
 }
 
+TEST(Numbers, GoOnInTheEmptyItemThatWasBegunForAStep) {
+  for (const auto& [comes, numbers] : {std::pair("K", "1.2."), {"KoK", "1.2.3."}, {"L", "1.a)"}, {"t", "1."}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(Write("11t")));
+    doc.Do.DeleteText(TFragment{{1, 0}, {1, doc.GetParLength(1) - 1}});
+    doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(Write(comes))));
+    EXPECT_EQ(NumbersOf(doc), numbers) << comes;
+  }
+}
+
 TEST(Numbers, OfTextThatComesIntoAHeaderTwiceBeginAnew) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(Write("t1")));
