@@ -1,5 +1,7 @@
 // What becomes of cells, rows and columns of a table that are pasted into the same or another one, undone, and put
 // back.
+#include <set>
+
 #include "editing/ActionKinds.h"
 #include "tests/formats/PasteOutlines.h"
 
@@ -16,6 +18,11 @@ std::vector<std::string> Parts(const std::string& text, char separator) {
   return parts;
 }
 
+int WidthOf(const std::string& cell) {
+  const std::vector<std::string> parts = Parts(cell, ':');
+  return 1000 * (parts.size() > 1 ? std::stoi(parts[1]) : 1);
+}
+
 // "A|a/^|b/T:2": "^" goes on from the cell above, and a title may be several columns wide.
 void BuildTable(TDoc& doc, const std::string& sketch) {
   std::string rtf = "{\\rtf1\\paperw20000\\margl1000\\margr1000 ";
@@ -23,15 +30,19 @@ void BuildTable(TDoc& doc, const std::string& sketch) {
   for (size_t r = 0; r < rows.size(); r++) {
     const std::vector<std::string> cells = Parts(rows[r], '|');
     const std::vector<std::string> below = r + 1 < rows.size() ? Parts(rows[r + 1], '|') : std::vector<std::string>();
+    std::set<int> goOn;  // the edges where cells begin that are merged with those below
+    for (int left = 0; const std::string& cell : below) {
+      if (cell == "^") goOn.insert(left);
+      left += WidthOf(cell);
+    }
     std::string texts;
     int right = 0;
     rtf += "\\trowd";
-    for (size_t c = 0; c < cells.size(); c++) {
-      const std::vector<std::string> parts = Parts(cells[c], ':');
-      const bool goesOn = c < below.size() && below[c] == "^", continues = cells[c] == "^";
-      right += 1000 * (parts.size() > 1 ? std::stoi(parts[1]) : 1);
+    for (const std::string& cell : cells) {
+      const bool goesOn = goOn.contains(right), continues = cell == "^";
+      right += WidthOf(cell);
       rtf += (continues ? "\\clvmrg\\cellx" : goesOn ? "\\clvmgf\\cellx" : "\\cellx") + std::to_string(right);
-      texts += (continues ? "" : parts[0]) + "\\cell ";
+      texts += (continues ? "" : Parts(cell, ':')[0]) + "\\cell ";
     }
     rtf += "\\pard\\intbl " + texts + "\\row ";
   }
@@ -313,7 +324,7 @@ TEST(Paste, CellsThatMoveInTheirTableStayWhatTheyWere) {
                {"O|V:2|n/^|p|c|m/a|1|2|3", "12 22", "11", "O|V:2|n/^|c|p|m/a|2|1|3"},
                {"O|V:2|n/^|p|c|m/a|1|2|3", "12 22", "20", "|O|V|n/c|^|p|m/2|a|1|3"},
                // Merged cells go whole, also beside a title that stands only partly over the columns.
-               {"O|V:2|n/^|p|c|^/a|1|2|3/b|4|5|6", "01 02 12 13 22 23 32 33", "20", "|n|O|V/c||^|p/2|3|a|1/5|6|b|4"}};
+               {"O|V:3|n/^|p|c:2|^/a|1|2:2|3", "01 02 12 13 22 23", "20", ":2|n|O|V/c:2||^|p/2:2|3|a|1"}};
   for (const auto& [table, cells, place, result] : cases) {
     TDoc doc;
     BuildTable(doc, table);
