@@ -385,7 +385,7 @@ bool LooksLikeFirst(const TDocEditing& doc, const TFragment& range, TDeleteFlags
   const TPar &first = *doc.Pars[start.Par], &last = *doc.Pars[end.Par];
   const bool hasText = !first.OnlyBreaksBefore(start.Offset);
   if (!hasText && end.Offset == last.Length() - 1)
-    return end.Offset > 0 ? !last.GetSectionBreak() : flags & dfFirstOfEmpty && first.EndsWithMark(scParEnd);
+    return end.Offset > 0 || (flags & dfFirstOfEmpty && first.EndsWithMark(scParEnd));
   const bool joinsItem = flags & dfListFormat && !doc.IsInTable(end.Par);
   return !LooksAsBehind(joinsItem ? KindOf(first) : mkText, hasText, KindOf(last));
 }

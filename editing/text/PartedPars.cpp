@@ -124,6 +124,7 @@ void DropEmptiedItem(TDocEditing& doc, int par) {
 }
 
 void BringItemBack(TDocEditing& doc) {
+  if (!IsSectionBreakAlone(*doc.Pars[doc.Caret.Par])) return;  // of several places it is another one
   if (const std::optional<TItemLook> look = Recall<TItemLook>(doc)) look->GiveTo(doc, doc.Caret.Par);
 }
 

@@ -1469,13 +1469,17 @@ TEST(Typing, OverTheTextBehindABreakLeavesItsMark) {
 }
 
 TEST(Typing, WhereParagraphsWereEmptiedLooksLikeTheFirst) {
-  TTestDoc doc;
-  TDocBuilder(doc).Par(u"ab").Par(u"cd", {{ppAlignment, paRight}}).Par(u"e");
-  doc.Select({{0, 0}, {1, 2}});
-  doc.Do.DeleteText(doc.Selection[0]);
-  doc.Do.TypeText(u"f");
-  EXPECT_EQ(doc.Pars[0]->GetText()[0], u'f');
-  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+  for (const bool endSection : {false, true}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Par(u"ab").Par(u"cd", {{ppAlignment, paRight}}).Par(u"e");
+    doc.Caret = {1, 2};
+    if (endSection) doc.Do.InsertSectionBreak(sbNextPage);
+    doc.Select({{0, 0}, {1, 2}});
+    doc.Do.DeleteText(doc.Selection[0]);
+    doc.Do.TypeText(u"f");
+    EXPECT_EQ(doc.Pars[0]->GetText()[0], u'f');
+    EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+  }
 }
 
 TEST(Deleting, AHeadingThatGoesWithItsTextLeavesNone) {
