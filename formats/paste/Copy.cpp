@@ -163,8 +163,8 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
   if (move && shown.ContainsPosClosed(place)) return;
   if (move) SelectLastMark(doc);
   const TCompoundFragment source = doc.Selection;
-  const bool leavesTable = move && !doc.IsInTable(place.Par);
-  if (leavesTable) doc.Selection = GetOwnCellsOfColumns(doc);  // a heading across them stays
+  const bool leavesTable = move && !doc.IsInTable(place.Par) && GetCopiedCells(doc) != ccRows;
+  if (leavesTable) doc.Selection = GetOwnCellsOfColumns(doc);  // a heading across them stays, but goes with whole rows
   const TCopiedCells cells = GetCopiedCells(doc);
   TPasteData data = leavesTable && cells != ccNone ? Copy(doc, GetCellRuns(doc, cells, false)) : CopySelection(doc);
   data.Select = true;

@@ -336,6 +336,14 @@ TEST(Paste, CellsThatMoveInTheirTableStayWhatTheyWere) {
   }
 }
 
+TEST(Paste, ATitleAmongRowsBesideNamesGoesWithThem) {
+  TDoc doc;
+  BuildTable(doc, "h|i|j/A|a|1/^|b|2/T:3/B|c|3/S:2|6");
+  Choose(doc, "11 12 21 22 30 41 42");
+  Outcome(doc, [&] { CopySelectionTo(doc, {21, 0}, true); });
+  EXPECT_EQ(SketchTable(doc), "h|i|j/A||/B||/S:2|6/A|a|1/^|b|2/T:3/B|c|3");
+}
+
 TEST(Paste, RowsWithATextOfTheirOwnGoPastMergedCells) {
   const auto paste = [](const TPasteData& data) {
     TDoc doc;
