@@ -18,6 +18,7 @@
 #include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/ChapterPages.h"
+#include "editing/places/LinesAboveChapters.h"
 #include "editing/places/SectionsAsBreaks.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
@@ -115,7 +116,7 @@ int TOutline::FindCurrent() const {
 int TOutline::GetBodyEnd(int index) const {
   int end = doc_.GetAreaEnd(At(index).Par);
   for (int i = index + 1; i < Count() && At(i).Par <= end; i++) {
-    if (At(i).Level <= deepest_) end = At(i).Par - 1;
+    if (At(i).Level <= deepest_) end = FindChapterStart(doc_, At(i).Par) - 1;
   }
   const bool isLast = end == doc_.GetStoryEnd(stMainText);
   for (int par = At(index).Par; par < end; par++) {
@@ -140,7 +141,9 @@ int TOutline::GetChaptersEnd() const {
 TCompoundFragment TOutline::GetRanges(bool withBody) const {
   TCompoundFragment ranges;
   for (const int index : GetChosen()) {
-    ranges.Gather({{At(index).Par, 0}, doc_.GetParEndPos(withBody ? GetBodyEnd(index) : At(index).Par)});
+    const int par = At(index).Par;
+    ranges.Gather(
+        {{withBody ? FindChapterStart(doc_, par) : par, 0}, doc_.GetParEndPos(withBody ? GetBodyEnd(index) : par)});
   }
   doc_.NormalizeSelection(ranges);
   for (TFragment& range : ranges) range = WithoutSectionEnd(doc_, range, TRangeUse::Selected);
@@ -214,8 +217,50 @@ void TOutline::ConvertToBody() {
 
 // A section goes with the chapter that fills it, and a page likewise. The last one has no break of its own: that in
 // front of it goes, unless columns need it.
-void TOutline::Delete(bool withBody) {
+void TOutline::DeleteChosen(bool withBody, const std::vector<int>& order) const {
   TCompoundFragment ranges = GetRanges(withBody);
+  const TChapterPages pages(doc_, headings_, GetChaptersEnd() + 1);
+  if (const int next = ranges[0].End.Par + 1; ranges[0].Start.Par == 0 && next <= doc_.GetStoryEnd(stMainText)) {
+    // The text begins on the first page.
+    const int breaks = withBody ? TPartedBreaks(doc_).PartBefore(next) - next : 0;
+    for (TFragment& range : ranges) {
+      range.Start.Par += &range == &ranges[0] ? 0 : breaks;
+      range.End.Par += breaks;
+    }
+    if (breaks > 0) ranges[0].End = doc_.GetParEndPos(next - 1 + breaks);
+  }
+  TFragment& last = ranges.Last();
+  const bool toTheEnd = last.End == doc_.GetMainTextRange().End;
+  doc_.UpdateSectionRanges();
+  const TSection* before = last.Start.Par > 0 ? doc_.Pars[last.Start.Par - 1]->GetSectionBreak() : nullptr;
+  const bool behindColumns = before && SharesTextEvenly(*before);
+  if (toTheEnd && behindColumns) PartEndMark(doc_, last.End.Par);  // an empty paragraph stays behind them
+  if (toTheEnd) LeaveLastSections(doc_, last.Start.Par);
+  if (toTheEnd && withBody && last.Start.Par > 0) {
+    last.Start.Par = TPartedBreaks(doc_).PartBefore(last.Start.Par);
+    if (IsPageBreak(*doc_.Pars[last.Start.Par - 1])) last.Start.Par--;
+    last.End = doc_.GetMainTextRange().End;
+  }
+  for (TFragment& range : ranges) {  // what stands in front of them in their section ends it now
+    const int first = range.Start.Par, end = range.End.Par;
+    const TSection& section = *doc_.GetSection(first);
+    if (section.FirstPar == first || doc_.IsInTable(first - 1)) continue;
+    const TSection& next = *doc_.GetSection(std::min(end + 1, doc_.GetStoryEnd(stMainText)));
+    const bool partsPages = &next != &section && !LookAlike(doc_, section, next);
+    if (!doc_.Pars[end]->GetSectionBreak() && !partsPages) continue;
+    GiveBreak(doc_, section.LastPar, first - 1);
+    range.End = doc_.GetParEndPos(end);
+  }
+  doc_.Do.DeleteText(ranges, dfTrailingPars);
+  const TDocPos caret = doc_.GetPostActions().Caret;
+  const int behind = doc_.GetStoryEnd(stMainText) - caret.Par;
+  pages.Keep(order);
+  const int par = doc_.GetStoryEnd(stMainText) - behind;
+  doc_.GetPostActions().Caret = caret.Offset > 0 ? TDocPos{par, caret.Offset} : GetTextStart(doc_, par);
+}
+
+void TOutline::Delete(bool withBody) {
+  const TCompoundFragment ranges = GetRanges(withBody);
   if (ranges.IsCaretOnly()) return;
   TSight sight(*this);
   std::erase_if(sight.Order, [&](int index) {
@@ -223,45 +268,12 @@ void TOutline::Delete(bool withBody) {
       return range.Start.Par <= par && par <= range.End.Par;
     });
   });
-  const TChapterPages pages(doc_, headings_, GetChaptersEnd() + 1);
   const auto work = [&] {
-    if (const int next = ranges[0].End.Par + 1; ranges[0].Start.Par == 0 && next <= doc_.GetStoryEnd(stMainText)) {
-      // The text begins on the first page.
-      const int breaks = withBody ? TPartedBreaks(doc_).PartBefore(next) - next : 0;
-      for (TFragment& range : ranges) {
-        range.Start.Par += &range == &ranges[0] ? 0 : breaks;
-        range.End.Par += breaks;
-      }
-      if (breaks > 0) ranges[0].End = doc_.GetParEndPos(next - 1 + breaks);
-    }
-    TFragment& last = ranges.Last();
-    const bool toTheEnd = last.End == doc_.GetMainTextRange().End;
-    doc_.UpdateSectionRanges();
-    const TSection* before = last.Start.Par > 0 ? doc_.Pars[last.Start.Par - 1]->GetSectionBreak() : nullptr;
-    const bool behindColumns = before && SharesTextEvenly(*before);
-    if (toTheEnd && behindColumns) PartEndMark(doc_, last.End.Par);  // an empty paragraph stays behind them
-    if (toTheEnd) LeaveLastSections(doc_, last.Start.Par);
-    if (toTheEnd && withBody && last.Start.Par > 0) {
-      last.Start.Par = TPartedBreaks(doc_).PartBefore(last.Start.Par);
-      if (IsPageBreak(*doc_.Pars[last.Start.Par - 1])) last.Start.Par--;
-      last.End = doc_.GetMainTextRange().End;
-    }
-    for (TFragment& range : ranges) {  // what stands in front of them in their section ends it now
-      const int first = range.Start.Par, end = range.End.Par;
-      const TSection& section = *doc_.GetSection(first);
-      if (section.FirstPar == first || doc_.IsInTable(first - 1)) continue;
-      const TSection& next = *doc_.GetSection(std::min(end + 1, doc_.GetStoryEnd(stMainText)));
-      const bool partsPages = &next != &section && !LookAlike(doc_, section, next);
-      if (!doc_.Pars[end]->GetSectionBreak() && !partsPages) continue;
-      GiveBreak(doc_, section.LastPar, first - 1);
-      range.End = doc_.GetParEndPos(end);
-    }
-    doc_.Do.DeleteText(ranges, dfTrailingPars);
-    const TDocPos caret = doc_.GetPostActions().Caret;
-    const int behind = doc_.GetStoryEnd(stMainText) - caret.Par;
-    pages.Keep(sight.Order);
-    const int par = doc_.GetStoryEnd(stMainText) - behind;
-    doc_.GetPostActions().Caret = caret.Offset > 0 ? TDocPos{par, caret.Offset} : GetTextStart(doc_, par);
+    if (!withBody) return DeleteChosen(false, sight.Order);
+    const TLinesAboveChapters lines(doc_);
+    const std::vector<THeading> headings = ListHeadings(doc_);
+    TOutline(doc_, headings, deepest_).DeleteChosen(true, sight.Order);
+    lines.PutBack(sight.Order);
   };
   doc_.Do.Run(daDeleteText, work, ukDelete);
   LeadToSuccessorsOfDeleted(doc_);
@@ -316,22 +328,44 @@ void TOutline::MoveBefore(int index) {
   sight.Keep(doc_, deepest_);
 }
 
-std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index) {
-  const auto isMoved = [&](int heading) {
-    const auto block = std::ranges::lower_bound(blocks, At(heading).Par, {}, &TParBlock::Last);
-    return block != blocks.end() && block->First <= At(heading).Par;
-  };
+static bool IsWithin(const std::vector<TParBlock>& blocks, int par) {
+  const auto block = std::ranges::lower_bound(blocks, par, {}, &TParBlock::Last);
+  return block != blocks.end() && block->First <= par;
+}
+
+TOutline::TNewOrder TOutline::FindOrder(const std::vector<TParBlock>& blocks, int index) const {
   std::vector<int> order(headings_.size());
   std::iota(order.begin(), order.end(), 0);
-  const bool endsPart = index >= 0 && std::ranges::any_of(order, [&](int heading) {
-                          return At(heading).Level > At(index).Level && isMoved(heading);
-                        });
   const int end = GetChaptersEnd();  // headings may stand in notes, too
   const auto place =
       index < 0 ? std::ranges::upper_bound(order, end, {}, [&](int i) { return At(i).Par; }) : order.begin() + index;
+  const auto isMoved = [&](int heading) { return IsWithin(blocks, At(heading).Par); };
   const auto moved = std::stable_partition(order.begin(), place, std::not_fn(isMoved));
   const auto behind = std::stable_partition(place, order.end(), isMoved);
+  const auto first = moved - order.begin(), next = behind - order.begin();
+  return {std::move(order), first, next};
+}
+
+std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index) {
+  if (std::ranges::is_sorted(FindOrder(blocks, index).Headings)) return MoveWithoutLines(std::move(blocks), index);
+  const TLinesAboveChapters lines(doc_);
+  for (auto& [first, last] : blocks) {
+    first = lines.Find(first);
+    last = lines.Find(last + 1) - 1;
+  }
+  const std::vector<THeading> headings = ListHeadings(doc_);
+  const std::vector<int> order = TOutline(doc_, headings, deepest_).MoveWithoutLines(std::move(blocks), index);
+  lines.PutBack(order);
+  return order;
+}
+
+std::vector<int> TOutline::MoveWithoutLines(std::vector<TParBlock> blocks, int index) {
+  auto [order, moved, behind] = FindOrder(blocks, index);
   const bool moves = !std::ranges::is_sorted(order);
+  const bool endsPart = index >= 0 && std::ranges::any_of(headings_, [&](const THeading& heading) {
+                          return heading.Level > At(index).Level && IsWithin(blocks, heading.Par);
+                        });
+  const int end = GetChaptersEnd();
   const int target = index < 0 ? end + 1 : At(index).Par;
   if (moves) RememberHabits(doc_);
   TSectionsAsBreaks sections;
@@ -352,8 +386,8 @@ std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index
   }
   const std::vector<THeading> now = ListHeadings(doc_);
   if (now.size() != order.size() || !moves) return order;
-  const int first = now[static_cast<size_t>(moved - order.begin())].Par;
-  const auto next = now.begin() + (behind - order.begin());
+  const int first = now[static_cast<size_t>(moved)].Par;
+  const auto next = now.begin() + behind;
   const int last = doc_.GetStoryEnd(stMainText);
   CountAmongNeighbours(doc_, first, next == now.end() ? last : std::min(last, next->Par - 1));
   doc_.GetPostActions().Caret = GetTextStart(doc_, first);

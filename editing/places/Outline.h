@@ -55,6 +55,14 @@ class TOutline {
   int GetBranchEnd(int index) const;  // the next heading that is not below it
   int GetBodyEnd(int index) const;    // its last paragraph
   int GetChaptersEnd() const;         // that of the last one in the text
+  struct TNewOrder {
+    std::vector<int> Headings;
+    ptrdiff_t First, Behind;  // where those stand that move, and the next one
+  };
+  TNewOrder FindOrder(const std::vector<TParBlock>& blocks, int index) const;
+  // The lines above chapters are put aside.
+  void DeleteChosen(bool withBody, const std::vector<int>& order) const;
+  std::vector<int> MoveWithoutLines(std::vector<TParBlock> blocks, int index);
   void MoveOneByOne(const std::vector<TParBlock>& blocks, int target);
 
   TDocEditing& doc_;
