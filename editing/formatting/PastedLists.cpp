@@ -256,8 +256,8 @@ bool TReader::IsBehindNewSteps(const TRow& row, int par) {
 // it stands out, and not where it looks like the text that comes.
 bool TReader::AreCollected(const TRow& row, int par) const {
   const std::u16string look = LookOf(*row.List, row.Level, Strand(par));
-  if (comers_.Moved || At(par).TextCame || tight_.contains({row.List, row.Level}) ||
-      BeginsBehind(look, par) >= paText || anewBehindText_.contains(look))
+  if (At(par).TextCame || tight_.contains({row.List, row.Level}) || BeginsBehind(look, par) >= paText ||
+      anewBehindText_.contains(look))
     return false;
   int end = par + 1;  // of its text
   for (; end <= last_ && isNew_[Index(end)] && At(end).Piece == At(par).Piece; end++) {
