@@ -222,7 +222,6 @@ void DeleteCopiedSelection(TDoc& doc) {
     return;
   }
   if (!FindRowsBelowNames(doc).empty()) return doc.Do.Run(daDeleteText, [&] { DeleteMovedSelection(doc); });
-  if (!doc.HasSingleSelection()) SelectLastMark(doc);
   DeleteSelection(doc, dfShapes | dfMoved);
 }
 

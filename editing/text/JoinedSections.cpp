@@ -256,6 +256,15 @@ bool EmptiesSectionEnd(TDocEditing& doc, const TFragment& range) {
          (&first == &section || LookAlike(doc, first, section));
 }
 
+std::vector<const TSection*> FindEmptiedSections(TDocEditing& doc, const TCompoundFragment& ranges) {
+  std::vector<const TSection*> sections;
+  for (const TFragment& range : ranges) {
+    if (!IsFragmentEmpty(range) && EmptiesSectionEnd(doc, range))
+      sections.push_back(doc.GetSection(range.End.Par - (range.End.Offset == 0)));
+  }
+  return sections;
+}
+
 void DeleteEmptiedSectionEnd(TDocEditing& doc, int par) {
   if (par == 0 || par > doc.GetStoryEnd(stMainText) || !IsSectionBreakAlone(*doc.Pars[par])) return;
   if (!doc.Pars[par - 1]->EndsWithMark(scParEnd)) return;

@@ -72,6 +72,7 @@ void DeleteEmptyLastSection(TDocEditing& doc);
 // Whether these are the last paragraphs of a section that others begin. When they go, its end stays on an empty line:
 // somebody may write on there.
 bool EmptiesSectionEnd(TDocEditing& doc, const TFragment& range);
+std::vector<const TSection*> FindEmptiedSections(TDocEditing& doc, const TCompoundFragment& ranges);  // so
 // That line goes, too, when they come elsewhere.
 void DeleteEmptiedSectionEnd(TDocEditing& doc, int par);
 

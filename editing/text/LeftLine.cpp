@@ -13,8 +13,9 @@ namespace {
 
 struct TEmptiedLine {
   const TPar* Par;  // no other one is at its place in memory as long as the step is known
-  TChapterBehind Next;
+  std::optional<TChapterBehind> Next{};
 };
+using TEmptiedLines = std::vector<TEmptiedLine>;
 
 // To several whole paragraphs.
 bool IsOnlyMarkMissing(TDocEditing& doc, const TFragment& range) {
@@ -24,10 +25,9 @@ bool IsOnlyMarkMissing(TDocEditing& doc, const TFragment& range) {
          !IsAtNoteEnd(doc, end);
 }
 
-bool LeavesLine(TDocEditing& doc, const TCompoundFragment& going) {
-  if (going.Count() != 1 || going.IsCaretOnly()) return false;
-  const TFragment& range = going[0];
-  return IsOnlyMarkMissing(doc, range) || EmptiesSectionEnd(doc, range) || WithEndOfWholeSection(doc, range) != range;
+bool LeavesLine(TDocEditing& doc, const TFragment& range) {
+  return !IsFragmentEmpty(range) &&
+         (IsOnlyMarkMissing(doc, range) || EmptiesSectionEnd(doc, range) || WithEndOfWholeSection(doc, range) != range);
 }
 
 void DeleteLine(TDocEditing& doc, int par) {
@@ -58,7 +58,7 @@ void DeleteLine(TDocEditing& doc, const TEmptiedLine& line) {
   const int end = doc.GetStoryEnd(stMainText);
   const TPlaceLeftByChapters chapters(doc);
   DeleteLine(doc, par);
-  line.Next.Begin();
+  if (line.Next) line.Next->Begin();
   chapters.Remember();
   const int moved = place.Start.Par > par ? doc.GetStoryEnd(stMainText) - end : 0;
   for (auto& [from, to] : selection) {
@@ -84,21 +84,33 @@ TCompoundFragment GetSelectionWithLastMark(TDocEditing& doc) {
 
 void SelectLastMark(TDocEditing& doc) { doc.Selection = GetSelectionWithLastMark(doc); }
 
-TLeftLine::TLeftLine(TDocEditing& doc, const TCompoundFragment& going)
-    : doc_(doc), stays_(LeavesLine(doc, going)), next_(doc, going[0]) {}
+TLeftLine::TLeftLine(TDocEditing& doc, const TCompoundFragment& going) : doc_(doc) {
+  int gone = 0;
+  for (const TFragment& range : going) {
+    const int last = range.End.Par - (range.End.Offset == 0);
+    const bool stays = LeavesLine(doc, range), withMark = last >= 0 && range.End >= doc.GetParEndPos(last);
+    if (stays) lines_.push_back(range.Start.Par - gone);
+    gone += last - range.Start.Par + (withMark && !stays);
+  }
+  if (going.Count() == 1) next_.emplace(doc, going[0]);
+}
 
 void TLeftLine::Remember() const {
-  const int par = doc_.Caret.Par;
-  const bool stays = stays_ || (par == doc_.GetStoryEnd(stMainText) && EndsWithEmptySection(doc_));
-  if (stays && GetTextEnd(*doc_.Pars[par]) == 0) ::Remember(doc_, TEmptiedLine{doc_.Pars[par], next_});
+  TEmptiedLines lines;
+  for (const int par : lines_) {
+    if (par < doc_.Pars.Count() && GetTextEnd(*doc_.Pars[par]) == 0) lines.push_back({doc_.Pars[par], next_});
+  }
+  const int end = doc_.GetStoryEnd(stMainText);
+  if (lines.empty() && doc_.Caret.Par == end && EndsWithEmptySection(doc_)) lines.push_back({doc_.Pars[end], next_});
+  if (!lines.empty()) ::Remember(doc_, lines);
 }
 
 void DeleteLeftLines(TDocEditing& doc, const std::vector<int32_t>& steps) {
-  std::vector<TEmptiedLine> lines;
+  TEmptiedLines lines;
   for (int i = 0; i <= doc.UndoIndex && !steps.empty(); i++) {
     const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
     if (std::ranges::find(steps, step.Id) == steps.end()) continue;
-    if (const std::optional<TEmptiedLine> line = RecallFrom<TEmptiedLine>(step)) lines.push_back(*line);
+    std::ranges::copy(RecallFrom<TEmptiedLines>(step).value_or(TEmptiedLines()), std::back_inserter(lines));
   }
   for (const TEmptiedLine& line : lines) DeleteLine(doc, line);
 }

@@ -4,6 +4,7 @@
 //     does the section go of which they were all.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "editing/DocEditing.h"
@@ -21,8 +22,8 @@ class TLeftLine {
 
  private:
   TDocEditing& doc_;
-  const bool stays_;
-  const TChapterBehind next_;
+  std::vector<int> lines_;  // where they will be
+  std::optional<TChapterBehind> next_;
 };
 // What these steps have cut comes to the caret, or in the place of what is selected. Lines stay where that is, and
 // where somebody has written on.

@@ -181,7 +181,7 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
           mark->Flags = ffHidden;
           doc.InsertFieldMarks(*mark, {place, doc.GetParEndPos(place.Par)});
           doc.Selection = source;
-          const bool emptiesEnd = source.Count() == 1 && EmptiesSectionEnd(doc, source[0]);
+          const std::vector<const TSection*> emptied = FindEmptiedSections(doc, source);
           // Rows that only show merged cells now are still those to which columns come back.
           std::optional<TFlagScope> restructuring;
           if (cells == ccColumns && doc.IsInTable(place.Par) &&
@@ -190,7 +190,10 @@ void CopySelectionTo(TDocFiles& doc, const TDocPos& place, bool move) {
           TLeavingChapters chapters(doc, source);
           DeleteMovedSelection(doc);
           restructuring.reset();
-          if (emptiesEnd) DeleteEmptiedSectionEnd(doc, source.Last().Start.Par);
+          for (const TSection* section : emptied) {
+            doc.UpdateSectionRanges();
+            DeleteEmptiedSectionEnd(doc, section->LastPar);
+          }
           chapters.Remember();
           target = doc.FieldObjects.Contains(mark) ? doc.GetFieldRange(*mark).Start : doc.Caret;
           if (doc.FieldObjects.Contains(mark)) doc.DeleteField(*mark);

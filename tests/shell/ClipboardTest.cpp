@@ -320,6 +320,19 @@ TEST_F(ClipboardTest, TheLastEntryOfASectionThatIsCutAndPastedElsewhereLeavesNoE
   }
 }
 
+TEST_F(ClipboardTest, SeveralPlacesThatAreCutLeaveTheirLinesUntilTheTextComesElsewhere) {
+  TDoc& doc = NewText(u"");
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 z\par a\par b\par c\par d\par e\par f\sect g\par})"));
+  doc.Select({{0, 0}, {1, 0}});
+  for (const int par : {2, 5}) doc.Selection.Add({{par, 0}, {par + 1, 1}});
+  ExecuteCommand(cmCut);
+  EXPECT_EQ(doc.StoryCounts[stMainText], 5);
+  doc.SetCaretAt(4, 1, INT32_MAX, cfClearSelection);
+  ExecuteCommand(cmPaste);
+  EXPECT_EQ(doc.StoryCounts[stMainText], 8);
+  EXPECT_TRUE(doc.Pars[1]->GetSectionBreak() && doc.Pars[1]->GetChar(0) == u'd');
+}
+
 // The caret is left in the first cell. Only who puts it there himself wants the text there.
 TEST_F(ClipboardTest, ALineCutAboveATableComesBackAboveItUnlessTheUserGoesIntoTheTable) {
   for (const int command : {cmPaste, cmPasteInCurrentFormat}) {
