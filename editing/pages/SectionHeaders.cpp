@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <map>
 
+#include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "document/model/UnusedHeaders.h"
@@ -414,6 +415,13 @@ bool THeaderLook::operator==(const THeaderLook& other) const {
          });
 }
 
+// Other programs call the style of a running head by its level, or in their own language.
+static std::u16string GetShownCode(TDocEditing& doc, const TField& field) {
+  if (!field.IsField(ftStyleRef)) return field.Code;
+  const TStyleRefField shown = ParseStyleRefField(doc.Styles, field.Code);
+  return u"STYLEREF " + shown.StyleName + (shown.FromBottom ? u" \\l" : u"") + (shown.InsertNumber ? u" \\n" : u"");
+}
+
 THeaderLook GetHeaderLook(TDocEditing& doc, const TField* header) {
   if (!header) return {};
   THeaderLook look;
@@ -423,7 +431,7 @@ THeaderLook GetHeaderLook(TDocEditing& doc, const TField* header) {
     for (const TContentItem& item : doc.Pars[par]->Content) {
       const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
       const bool computed = field && field->Kind == fkField && !field->IsField(ftHyperlink);
-      if (computed && item.Kind == tkFieldBegin && inField++ == 0) look.Text += field->Code;
+      if (computed && item.Kind == tkFieldBegin && inField++ == 0) look.Text += GetShownCode(doc, *field);
       if (computed && item.Kind == tkFieldEnd) inField--;
       if (item.IsText() && inField == 0) look.Text += item.Text;
       const TShape* shape = item.IsTag(tkShape) ? TShape::FromHandle(item.Value) : field ? field->Shape : nullptr;

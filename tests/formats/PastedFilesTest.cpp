@@ -866,6 +866,23 @@ TEST(Paste, ALetterKeepsItsHeaderInFrontOfTheOnlyOneAndBehindIt) {
   }
 }
 
+// A copy calls its style by the level.
+TEST(Paste, ChaptersGoOnWithTheRunningHeadOfThePlace) {
+  const auto book = [](const std::string& first, const std::string& second) {
+    return R"({\rtf1{\stylesheet{\s0 Normal;}{\s1\outlinelevel0 heading 1;}}{\header {\field{\*\fldinst STYLEREF "heading 1"})"
+           R"({\fldrslt x}}\par}\pard\s1\outlinelevel0 )" +
+           first + R"(\par\pard x\sect\sectd\pard\s1\outlinelevel0 )" + second + R"(\par\pard x\par})";
+  };
+  TDoc source, doc;
+  ASSERT_TRUE(source.LoadBytes(book("C", "D")) && doc.LoadBytes(book("A", "B")));
+  source.SelectStory();
+  doc.SetCaretAt(3, 1);
+  ASSERT_TRUE(Paste(doc, CopySelection(source)));
+  EXPECT_EQ(Outline(doc), "A¶x§B¶x§C¶x§D¶x¶");
+  for (const auto& section : doc.Sections)
+    EXPECT_EQ(section->GetShownHeader(hsHeader), doc.Sections[0]->HeaderFooters[hsHeader]);
+}
+
 // The margins of the report are others; behind the annex of one subject the next one begins.
 TEST(Paste, ADecisionGoesOnWithTheTextOfItsSubjectNotWithAnAnnex) {
   const std::string wide = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header annexe\par}w)";
