@@ -312,12 +312,11 @@ TModel FindModel(TDocFiles& doc, TDoc& content, const TPagesOrigin& origin) {
     };
     if (fits(*before, pages) && (!fits(next, next.PageSetup) || IsAnotherKind(doc, next, *before, own, level)))
       return {before, isBehindSeveral};
-    const bool areOthers = HaveOtherMeasures(pages, next.PageSetup);
-    const bool differInHeaders = !areOthers && before->Format.ColumnCount == next.Format.ColumnCount;
+    const bool differInHeaders =
+        !HaveOtherMeasures(pages, next.PageSetup) && before->Format.ColumnCount == next.Format.ColumnCount;
     if (differInHeaders && isBehindSeveral && CountChapters(doc, next, level) == 1 &&
         BeginsSectionAsChapter(doc, place.Par))
       return {before, true};
-    if (areOthers && fits(next, next.PageSetup) && CountChapters(doc, next, level) > 1) return {};
   }
   const auto isText = [&](const auto& section) {
     return LookAlike(doc, *section, next) && holdsSeveral(*section, level);

@@ -866,6 +866,23 @@ TEST(Paste, ALetterKeepsItsHeaderInFrontOfTheOnlyOneAndBehindIt) {
   }
 }
 
+TEST(Paste, AChapterThatIsDraggedBehindSeveralHasTheirHeader) {
+  const auto section = [](const std::string& header, const std::string& chapters) {
+    std::string text = R"(\sectd{\header )" + header + R"(\par})";
+    for (const char c : chapters)
+      text += std::string(c == chapters[0] ? "" : "\\par") + R"(\pard\outlinelevel0 )" + c + R"(\par\pard x)";
+    return text;
+  };
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1)" + section("R", "AB") + "\\sect" + section("S", "CD") + "\\sect" +
+                            section("T", "E") + R"(\par})"));
+  doc.Select({{0, 0}, {2, 0}});
+  CopySelectionTo(doc, {8, 0}, true);
+  EXPECT_EQ(Outline(doc), "B¶x§C¶x¶D¶x¶A¶x§E¶x¶");
+  doc.UpdateSectionRanges();
+  EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(6)->GetShownHeader(hsHeader)).Text, u"S");
+}
+
 // A copy calls its style by the level.
 TEST(Paste, ChaptersGoOnWithTheRunningHeadOfThePlace) {
   const auto book = [](const std::string& first, const std::string& second) {
