@@ -574,9 +574,15 @@ bool TReader::IsNextTo(int par, const TAutoList& left) {
   int above = par, below = par;
   while (above >= first_ && !isLike(above)) above--;
   while (below <= last_ && !isLike(below)) below++;
-  const bool isAbove = above >= first_ && doc_.Pars[above]->GetList() == &left;
-  const bool isBelow = below <= last_ && doc_.Pars[below]->GetList() == &left;
-  if (Strand(par) != snNumbers || HeadingCame(par)) return isAbove || isBelow;
+  const auto isOfIt = [&](int other) {
+    return other >= first_ && other <= last_ && doc_.Pars[other]->GetList() == &left;
+  };
+  const bool isAbove = isOfIt(above), isBelow = isOfIt(below);
+  if (Strand(par) != snNumbers) return isAbove || isBelow;
+  const auto hasEnded = [&](int other) {
+    return HasEnded({{doc_.Pars[other]->GetList(), LevelOf(*doc_.Pars[other])}, other}, par);
+  };
+  if (HeadingCame(par)) return (isAbove && !hasEnded(above)) || (isBelow && !hasEnded(below));
   // Behind mere text it goes on, and from table to table as it did; with one that it touches it would do so already.
   const bool goesOn =
       isAbove && (PartedBy(above, par) == paText || CameWithTable(par)) &&
@@ -686,7 +692,11 @@ void TReader::Read(int par) {
     return level > other.Level || EdgeOf(item) > EdgeOf(*doc_.Pars[other.Last]) + HalfStep;
   };
   TRows& rows = RowsOf(par, strand);
-  auto place = std::ranges::find_if(rows, [&](const TRow& other) {
+  // A part stands below the item of its own list, also where items of others have such parts.
+  const auto outer = std::find_if(rows.rbegin(), rows.rend(), [&](const TRow& other) {
+    return strand == snNumbers && other.List == list && other.Level < level;
+  });
+  auto place = std::find_if(outer.base(), rows.end(), [&](const TRow& other) {
     return other.List == list ? other.Level == level || (strand == snNumbers && other.Level > level)
                               : LookAlike(*list, level, *other.List, other.Level) && !isDeeper(other);
   });

@@ -6,6 +6,8 @@
 // 2. A row runs on past what such numbers run past elsewhere in the text, and ends where they begin anew. They do so
 //    where a number comes a second time, not where another list goes on with the next one. Minutes that begin anew with
 //    each meeting say nothing of the chapters of a report around them: TextsBeside.h.
+//    Where the text no longer shows what it does, it does as before chapters moved: FormerHabits.h. Behind a heading
+//    of which nothing was seen, plain numbers begin anew, and those with words go on.
 // 3. What stands below an item of its list, or below a decision, begins anew with that. "1.1" counts below the chapter
 //    in which it stands, whichever list that has.
 // 4. Where there is no row, one begins: with 1, though the decisions of that meeting began with 19. What comes in front

@@ -13,7 +13,11 @@
 
 namespace {
 
-// Without its number and date.
+struct TTitle {
+  std::u16string Text;  // without the date, by which minutes are told apart; "Lot 1" and "Lot 2" are of one text
+  bool HasDate = false;
+};
+
 class TTitles {
  public:
   TTitles() {
@@ -21,18 +25,21 @@ class TTitles {
     for (DWORD i = 0; i < 7; i++) names_.insert(LowerCaseW(GetLocaleInfoW(UserLocale, LOCALE_SDAYNAME1 + i)));
   }
 
-  std::u16string Of(const TPar& heading) const {
-    std::u16string title, word;
+  TTitle Of(const TPar& heading) const {
+    std::u16string title, undated, word;
+    bool hasDate = false;
     for (const char16_t c : LowerCaseW(heading.GetText())) {
       if (c > u' ' && c != scNoBreakSpace) {
         word += c;
         continue;
       }
-      const bool hasDigit = word.find_first_of(u"0123456789") != word.npos;
-      if (!word.empty() && !hasDigit && !names_.contains(word)) title += word + u' ';
+      const bool isName = names_.contains(word);
+      hasDate |= isName || std::ranges::count_if(word, [](char16_t d) { return d >= u'0' && d <= u'9'; }) >= 4;
+      if (!isName && word.find_first_of(u"0123456789") == word.npos) undated += word + u' ';
+      title += word + u' ';
       word.clear();
     }
-    return title;
+    return {hasDate ? undated : title, hasDate};
   }
 
  private:
@@ -42,9 +49,10 @@ class TTitles {
 // Chapters below one heading, by the numbers of their titles.
 class TSiblings {
  public:
-  void Add(int heading, const std::u16string& title) {
+  void Add(int heading, const TTitle& title) {
     headings_.push_back(heading);
-    titles_.push_back(numbers_.try_emplace(title, numbers_.size()).first->second);
+    titles_.push_back(numbers_.try_emplace(title.Text, numbers_.size()).first->second);
+    if (title.HasDate) dated_.insert(titles_.back());
   }
 
   void NumberTexts(std::map<int, int>& texts) const {
@@ -64,8 +72,8 @@ class TSiblings {
     int InAll = 0;           // chapters whose titles all texts have
   };
 
-  // A text goes on to its last title that comes again elsewhere, but has none twice. A single title, such as "Divers",
-  // makes texts only where these touch.
+  // A text goes on to its last title that comes again elsewhere, but has none twice. A single title makes texts only
+  // where these touch and have dates: two offers for "Lot 1" are none.
   TSplit SplitBefore(size_t first, const std::vector<int>& counts) const {
     TSplit split{std::vector<int>(titles_.size())};
     const auto isText = [](int text) { return text > 0; };
@@ -90,11 +98,12 @@ class TSiblings {
     const auto common = std::ranges::count(hits, text);
     const auto last = std::find_if(split.Texts.rbegin(), split.Texts.rend(), isText).base();
     const bool touch = std::all_of(std::ranges::find_if(split.Texts, isText), last, isText);
-    if (common > 1 || touch) split.InAll = text * static_cast<int>(common);
+    if (common > 1 || (touch && dated_.contains(first))) split.InAll = text * static_cast<int>(common);
     return split;
   }
 
   std::map<std::u16string, size_t> numbers_;
+  std::set<size_t> dated_;
   std::vector<int> headings_;
   std::vector<size_t> titles_;
 };

@@ -794,6 +794,39 @@ TEST(Numbers, OfClausesCountAsBeforeTheirChaptersWentAway) {
   }
 }
 
+// "Lot 1" and "Lot 2" are chapters as those of the firms are, and no texts of their own as minutes.
+TEST(Numbers, OfOffersBeginAnewWithEachFirmAsTheyDidWithEachLot) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("HhEEhEEHheeHHt")));
+  for (const auto& [par, title] : {std::pair(0, u"Lot 1"), {7, u"Lot 2"}, {11, u"Lambert"}, {12, u"Morel"}})
+    doc.InsertText(title, {par, 0});
+  for (const auto& [first, next, place] : {std::tuple(1, 4, 12), {5, 8, 13}}) {
+    doc.Select({{first, 0}, {next, 0}});
+    CopySelectionTo(doc, {place, 0}, true);
+  }
+  EXPECT_EQ(NumbersOf(doc), "E1E2E1E2E1E2");
+}
+
+// Each firm's clauses look otherwise, but for their parts.
+TEST(Numbers, OfAFirmBeginAnewInAnotherChapterAndGoOnAgainWhenTheyComeBack) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(Write("Hh1a1HhrrhrrHHt")));
+  TAutoList& clauses = *doc.Pars[7]->GetList();
+  clauses.SingleLevel = false;
+  clauses.Levels[0].NumberText = {0, u')'};
+  clauses.Levels[1] = doc.Pars[3]->GetList()->Levels[1];
+  for (const int part : {8, 11}) doc.Pars[part]->Format.Set(ppListLevel, 1);
+  const struct {
+    int First, Next, Place;
+    const char* Numbers;
+  } moves[] = {{9, 12, 13, "1.a)2.1)a)1)a)"}, {10, 13, 9, "1.a)2.1)a)2)a)"}};
+  for (const auto& [first, next, place, numbers] : moves) {
+    doc.Select({{first, 0}, {next, 0}});
+    CopySelectionTo(doc, {place, 0}, true);
+    EXPECT_EQ(NumbersOf(doc), numbers) << first << " to " << place;
+  }
+}
+
 // The parts of each chapter have a list of their own, though that of the chapters has a level for them.
 TEST(Numbers, OfPartsThatMoveWithTheirChapterStayAlsoWhereItsOwnLookLikeThem) {
   TDoc doc;
