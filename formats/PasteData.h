@@ -35,6 +35,7 @@ struct TPasteData {
   TPreparedItem Prepared = piNone;
   bool ColumnBlock = false;                      // each paragraph goes into a line of its own, one below the other
   bool FirstIsPart = false, LastIsPart = false;  // of several paragraphs: the rest of it stayed where it was
+  bool BeginsChapter = false;                    // with an empty line above its title
   bool IsTextFile = false;                       // a whole one, which is plain text
   bool PartialWords = false;                     // the spaces round it are left alone
   bool Select = false;                           // it is selected afterwards

@@ -38,6 +38,7 @@ struct TRegisteredFormats {
   UINT PartialWords = RegisterClipboardFormatW(u"Non-whole Words");
   UINT FirstIsPart = RegisterClipboardFormatW(u"Begins Within Paragraph");
   UINT LastIsPart = RegisterClipboardFormatW(u"Ends Within Paragraph");
+  UINT BeginsChapter = RegisterClipboardFormatW(u"Begins Above Heading");
 };
 const TRegisteredFormats& Registered() {
   static const TRegisteredFormats formats;
@@ -169,6 +170,7 @@ TOffers MakeOffers(TDoc& doc, std::u16string_view plainText = {}) {
   if (copied.ColumnBlock) offers.emplace_back(Registered().ColumnBlock, "1");
   if (copied.FirstIsPart) offers.emplace_back(Registered().FirstIsPart, "1");
   if (copied.LastIsPart) offers.emplace_back(Registered().LastIsPart, "1");
+  if (copied.BeginsChapter) offers.emplace_back(Registered().BeginsChapter, "1");
   if (copied.PartialWords) offers.emplace_back(Registered().PartialWords, "1");
   if (copied.Cells != ccNone) offers.emplace_back(Registered().Cells, std::string(1, static_cast<char>(copied.Cells)));
   if (const int32_t language = doc.GetCaretCharFormat()[cpLanguage]; language != Unset) {
@@ -225,6 +227,7 @@ std::optional<TPasteData> ReadClipFormat(DataObject& source, TClipFormat format)
   data.ColumnBlock = HasFormat(source, Registered().ColumnBlock);
   data.FirstIsPart = HasFormat(source, Registered().FirstIsPart);
   data.LastIsPart = HasFormat(source, Registered().LastIsPart);
+  data.BeginsChapter = HasFormat(source, Registered().BeginsChapter);
   data.PartialWords = HasFormat(source, Registered().PartialWords);
   if (format == clText) {
     data.Source = TPasteData::PlainText;

@@ -5,6 +5,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/places/LinesAboveChapters.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/Guests.h"
@@ -39,7 +40,7 @@ std::vector<TDocPos> ListBreaksBefore(const TDocEditing& doc, int par) {
   return breaks;
 }
 
-bool HasBreakInFormat(const TDocEditing& doc, int par) { return doc.Pars[par]->Format[ppPageBreakBefore] == 1; }
+bool HasBreakInFormat(const TDocEditing& doc, int par) { return BeginsPageByFormat(doc, FindChapterStart(doc, par)); }
 
 // The section that ends in front of a paragraph, with empty lines between.
 const TSection* FindSectionInFront(const TDocEditing& doc, int par) {
@@ -98,9 +99,7 @@ void RememberBeginning(TDocEditing& doc, int par, const TBeginning& beginning) {
 }
 
 void SetBreakInFormat(TDocEditing& doc, int par, bool value) {
-  TParFormat format = doc.Pars[par]->Format;
-  format.Set(ppPageBreakBefore, value);
-  doc.SetParFormat(par, format);
+  BeginPageByFormat(doc, FindChapterStart(doc, par), value);
 }
 
 void InsertPageBreak(TDocEditing& doc, int par) {
@@ -464,7 +463,7 @@ bool IsFollowedBy(const TDocEditing& doc, TDocPos pos, int par) {
 
 TChapterBehind::TChapterBehind(TDocEditing& doc, const TFragment& going) : doc_(doc) {
   const auto& [start, end] = going;
-  const int32_t level = doc.Pars[start.Par]->Format[ppOutlineLevel];
+  const int32_t level = doc.Pars[FindTitle(doc, start.Par)]->Format[ppOutlineLevel];
   if (level == BodyText || start.Offset > 0 || doc.GetStory(start.Par) != stMainText) return;
   const std::vector<THeading> chapters = ListChapters(doc);
   const auto next =

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "editing/DocEditing.h"
+#include "editing/places/LinesAboveChapters.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/undo/Memory.h"
 
@@ -73,7 +74,7 @@ TLeavingChapters::TLeavingChapters(TDocEditing& doc, const TCompoundFragment& go
   const auto& [start, end] = going[0];
   if (going.Count() > 1 || start.Offset > 0 || doc.GetStory(start.Par) != stMainText) return;
   const std::vector<THeading> headings = ListHeadings(doc);
-  const auto first = std::ranges::find(headings, start.Par, &THeading::Par);
+  const auto first = std::ranges::find(headings, FindTitle(doc, start.Par), &THeading::Par);
   const auto next = std::ranges::lower_bound(headings, end.Par + (end.Offset > 0), {}, &THeading::Par);
   if (first >= next) return;
   std::vector<std::u16string> titles;

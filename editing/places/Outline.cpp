@@ -270,7 +270,7 @@ void TOutline::Delete(bool withBody) {
   });
   const auto work = [&] {
     if (!withBody) return DeleteChosen(false, sight.Order);
-    const TLinesAboveChapters lines(doc_);
+    TLinesAboveChapters lines(doc_);
     const std::vector<THeading> headings = ListHeadings(doc_);
     TOutline(doc_, headings, deepest_).DeleteChosen(true, sight.Order);
     lines.PutBack(sight.Order);
@@ -348,7 +348,7 @@ TOutline::TNewOrder TOutline::FindOrder(const std::vector<TParBlock>& blocks, in
 
 std::vector<int> TOutline::MoveChapters(std::vector<TParBlock> blocks, int index) {
   if (std::ranges::is_sorted(FindOrder(blocks, index).Headings)) return MoveWithoutLines(std::move(blocks), index);
-  const TLinesAboveChapters lines(doc_);
+  TLinesAboveChapters lines(doc_);
   for (auto& [first, last] : blocks) {
     first = lines.Find(first);
     last = lines.Find(last + 1) - 1;

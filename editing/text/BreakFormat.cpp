@@ -130,6 +130,14 @@ bool EndsBehindColumns(const TDocEditing& doc) {
   return before && SharesTextEvenly(*before) && doc.GetParLength(end) == 1;
 }
 
+bool BeginsPageByFormat(const TDocEditing& doc, int par) { return doc.Pars[par]->Format[ppPageBreakBefore] == 1; }
+
+void BeginPageByFormat(TDocEditing& doc, int par, bool value) {
+  TParFormat format = doc.Pars[par]->Format;
+  format.Set(ppPageBreakBefore, value);
+  doc.SetParFormat(par, format);
+}
+
 void InsertEmptyPar(TDocEditing& doc, int par, TStory story) {
   TParList pars;
   TPar& added = *pars.Add(std::make_unique<TPar>(doc));

@@ -27,6 +27,10 @@ void FormatBreakAlone(TDocEditing& doc, int par);
 // chapters that move are known by the number of their heading.
 void SetLevelBesideBreak(TDocEditing& doc, int par);
 
+// "Page break before", which belongs to the paragraph's format.
+bool BeginsPageByFormat(const TDocEditing& doc, int par);
+void BeginPageByFormat(TDocEditing& doc, int par, bool value);
+
 // Gives a new paragraph behind another one the style that follows theirs.
 void TakeNextStyle(TDocEditing& doc, int par);
 

@@ -12,6 +12,7 @@
 #include "editing/Refusals.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/CollapsedText.h"
+#include "editing/places/LinesAboveChapters.h"
 #include "editing/places/Outline.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
@@ -328,12 +329,12 @@ void KeepSelected(TDocEditing& doc, const TFragment& place, const TDocPos& caret
   doc.StateFlags.set(sfScrollWithContext);
 }
 
-// Whole chapters, which begin with the highest of their headings.
-bool AreChapters(const std::vector<THeading>& headings, const TParBlock& pars, int end) {
+// Whole chapters, which begin with the highest of their headings, or the empty line above it on its page.
+bool AreChapters(const TDocEditing& doc, const std::vector<THeading>& headings, const TParBlock& pars, int end) {
   const auto first = std::ranges::lower_bound(headings, pars.First, {}, &THeading::Par);
   const auto next = std::ranges::upper_bound(headings, pars.Last, {}, &THeading::Par);
-  const bool endsThere = pars.Last == end || (next != headings.end() && next->Par == pars.Last + 1);
-  return endsThere && first != next && first->Par == pars.First &&
+  const bool endsThere = pars.Last == end || (next != headings.end() && next->Par == FindTitle(doc, pars.Last + 1));
+  return endsThere && first != next && first->Par == FindTitle(doc, pars.First) &&
          std::all_of(first, next, [&](const THeading& heading) { return heading.Level >= first->Level; });
 }
 
@@ -358,29 +359,32 @@ bool PassChapter(TDocEditing& doc, const TParBlock& moved, bool up) {
   TCompoundFragment other(doc.GetParRange(up ? doc.GetVisibleParBefore(moved.First - 1) : moved.Last + 1));
   doc.ExtendOverFollowingCollapsed(other);
   TParBlock passed{other[0].Start.Par, other[0].End.Par};
-  if (FillsSections(doc, moved) && AreChapters(headings, moved, end))
+  if (FillsSections(doc, moved) && AreChapters(doc, headings, moved, end))
     passed = FindChapterBeside(headings, moved, end, up);
   const auto indexOf = [&](int par) {
     return static_cast<int>(std::ranges::lower_bound(headings, par, {}, &THeading::Par) - headings.begin());
   };
-  const auto level = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel]; };
-  if (passed.First == passed.Last || level(passed.First) != level(moved.First) || !AreChapters(headings, moved, end) ||
-      !AreChapters(headings, passed, end) || PartsTable(doc, moved) || PartsTable(doc, passed))
+  const auto level = [&](int par) { return doc.Pars[FindTitle(doc, par)]->Format[ppOutlineLevel]; };
+  if (passed.First == passed.Last || level(passed.First) != level(moved.First) ||
+      !AreChapters(doc, headings, moved, end) || !AreChapters(doc, headings, passed, end) || PartsTable(doc, moved) ||
+      PartsTable(doc, passed))
     return false;
   const int before = up ? passed.First : passed.Last + 1;
   const int heading = indexOf(moved.First), behind = indexOf(moved.Last + 1);
   TDocPos caret{doc.Caret.Par - moved.First, doc.Caret.Offset};
   const int32_t textStart = GetTextStart(doc, moved.First).Offset;
+  const int linesAbove = FindTitle(doc, moved.First) - moved.First;
   const bool selected = doc.HasSelection();
   const std::vector<int> order =
       TOutline(doc, headings, BodyText - 1).MoveChapters({moved}, before > end ? -1 : indexOf(before));
 
   const std::vector<THeading> now = ListHeadings(doc);
-  const int first = doc.GetPostActions().Caret.Par;
+  const int first = doc.GetPostActions().Caret.Par - linesAbove;
   if (caret.Par == 0) caret.Offset = std::max(0, caret.Offset - textStart + doc.GetPostActions().Caret.Offset);
   const auto count = std::ranges::count_if(order, [&](int each) { return heading <= each && each < behind; });
   const auto next = std::ranges::lower_bound(now, first, {}, &THeading::Par) + count;
-  const int last = std::min(doc.GetStoryEnd(stMainText), next == now.end() ? INT_MAX : next->Par - 1);
+  const int last =
+      std::min(doc.GetStoryEnd(stMainText), next == now.end() ? INT_MAX : FindChapterStart(doc, next->Par) - 1);
   KeepSelected(doc, {{first, 0}, doc.GetParEndPos(last)}, caret, selected, up);
   return true;
 }

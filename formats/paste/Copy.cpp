@@ -7,6 +7,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/pages/Notes.h"
+#include "editing/places/LinesAboveChapters.h"
 #include "editing/places/MovedChapters.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableSelection.h"
@@ -72,6 +73,7 @@ TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
       .ColumnBlock = doc.HasSelection() && doc.Selection.ColumnBlock,
       .FirstIsPart = PartsText(doc, all.Start),
       .LastIsPart = PartsText(doc, all.End),
+      .BeginsChapter = all.Start.Offset == 0 && FindTitle(doc, all.Start.Par) > all.Start.Par,
       .PartialWords = !doc.HasSingleSelection() || IsSingleObjectSelected(doc) || !AreWholeWords(doc, doc.Selection),
       .Own = true};
 }

@@ -32,6 +32,7 @@
 #include "formats/paste/Companions.h"
 #include "formats/paste/CopiedSections.h"
 #include "formats/paste/LetterColors.h"
+#include "formats/paste/LinesAroundPlace.h"
 #include "formats/paste/PasteLines.h"
 #include "formats/paste/PastePlace.h"
 #include "formats/paste/PastedRows.h"
@@ -395,6 +396,8 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
     if (replaces && !ReplacesAll(doc_)) delivery.TakesMark = DeselectLastMark(doc_);
     if (!replaces && !inTable && !AreWords(content_.Describe(text), DescribePlace(doc_))) PlaceCaretForPars(doc_);
   }
+  std::optional<TLinesAroundPlace> lines;
+  if (!comesBack && !repeated && !hasOthers_ && BringsChapters(doc_, content_)) lines.emplace(doc_, text);
   const TFragment place = doc_.HasSelection() ? doc_.Selection[0] : TFragment{doc_.Caret, doc_.Caret};
   // What comes back has its own last mark, and so has a table. Its rows join those that follow the selected ones.
   const bool endsWithRow = text.IsRowEnd(text.GetStoryEnd(stMainText));
@@ -431,6 +434,7 @@ void TPaster::PasteText(std::optional<TRepeatedText>* repeated) {
     PlaceCaret(doc_, {caret.Par - 1, doc_.GetParLength(caret.Par - 1) - 1});
   const bool areBack = returning && returning->BeginPages();
   if (chapters && !areBack) chapters->BeginPages(comesBack || content_.Data.IsMoved || content_.Data.IsCollected);
+  if (lines) lines->PutBack();
 }
 
 void TPaster::FitPages() {

@@ -424,7 +424,7 @@ void TPastedContent::LeaveMarkOfOtherWords(bool isAtBeginning) {
   if (Origin == poFile || Data.Prepared != piNone || text.GetStoryEnd(stMainText) == 0) return;
   TPar& first = *text.Pars[0];
   if (text.Sections.size() > 1 || !first.EndsWithMark(scParEnd) || text.IsInTable(0) || !IsEmpty(first)) return;
-  if (KindOf(first) == mkText && isAtBeginning) return;
+  if (KindOf(first) == mkText && (isAtBeginning || Data.BeginsChapter)) return;
   text.DeleteText({{0, 0}, {1, 0}});
   BeginsLine = true;
 }

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/places/Outline.h"
 #include "tests/helpers/DocBuilder.h"
@@ -62,6 +63,18 @@ TEST(LinesAboveChapters, GoWithTheirChapterOnTheMap) {
       doc.Undo();
       EXPECT_EQ(ReadPages(doc), before);
     }
+  }
+}
+
+TEST(LinesAboveChapters, GoWithAWholeSectionByKeys) {
+  TDocEditing doc;
+  WriteLetters(doc, 's');
+  const int last = doc.GetStoryEnd(stMainText);
+  doc.Selection = TCompoundFragment({{last - 2, 0}, {last, 1}});
+  doc.Caret = {last, 1};
+  for (const std::string_view after : {"_Ax|_Cx|_Bx", "_Cx|_Ax|_Bx"}) {
+    doc.Do.MoveParagraphs(true);
+    EXPECT_EQ(ReadPages(doc), after);
   }
 }
 
