@@ -296,7 +296,6 @@ void HandHeadersForward(TDocEditing& doc, const TShownHeaders& wanted, const aut
 
 bool IsCommonHeader(TDocEditing& doc, const TField* header, size_t slot, const TShownHeaders& shown) {
   const THeaderLook look = GetHeaderLook(doc, header);
-  const TField* before = nullptr;
   bool isOnly = true;
   std::map<int32_t, int> chapters;  // by level: sections within a chapter are not others
   for (const auto& section : doc.Sections) {
@@ -305,9 +304,7 @@ bool IsCommonHeader(TDocEditing& doc, const TField* header, size_t slot, const T
     const TField* other = found->second[slot];
     const THeaderLook otherLook = GetHeaderLook(doc, other);
     isOnly &= otherLook == look || otherLook.IsEmpty();  // many programs store a copy for each section
-    const bool repeats = other != before && otherLook == GetHeaderLook(doc, before);  // where it could have gone on
-    if (otherLook == look && !repeats) chapters[GetHighestLevel(doc, section->FirstPar, section->LastPar)]++;
-    before = other;
+    if (other == header) chapters[GetHighestLevel(doc, section->FirstPar, section->LastPar)]++;
   }
   return isOnly || (!chapters.empty() && chapters.begin()->second > 1);
 }

@@ -327,6 +327,7 @@ TFragment IsolateTextForTable(TDocEditing& doc, TFragment range) {
     start = {start.Par + 1, 0};
     end.Par++;
   }
+  if (doc.Pars[end.Par]->GetSectionBreak()) PartEndMark(doc, end.Par);  // what follows keeps its pages
   for (int par = end.Par; par >= start.Par; par--) {
     TSection* ended = doc.Pars[par]->GetSectionBreak();
     if (!ended) continue;

@@ -223,6 +223,19 @@ TEST(Tables, PicturesShrinkIntoTheCellsThatTheirTextBecomes) {
   EXPECT_EQ(picture->GetSize().cx, 4000) << "as the user has chosen";
 }
 
+TEST(Tables, OfTheLastLinesOfASectionLeaveItsEndBehindThem) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"1423;moulin").SectionBreak(sbNextPage, u"1612;pont").Par(u"Annexe");
+  doc.StructureChanged();
+  const int first = doc.GetStoryEnd(stMainText) - 2;
+  doc.Select(first, 0, first + 1, 9);
+  doc.Do.TextToTable(2, u';');
+  const int annex = doc.GetStoryEnd(stMainText);
+  ASSERT_EQ(doc.Sections.size(), 2U);
+  EXPECT_TRUE(doc.Pars[annex - 1]->GetSectionBreak());
+  EXPECT_TRUE(doc.IsInTable(annex - 2));
+}
+
 TEST(Tables, ColorsOfPicturesAndOfTheirNamesStayWithThem) {
   TTableDoc doc("x.");
   TDocBuilder builder(doc);

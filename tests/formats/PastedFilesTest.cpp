@@ -1220,6 +1220,7 @@ TEST(Paste, ALetterGetsAHeaderOfItsOwnWhereTheOthersHaveSuch) {
                                                   {"ABC", 0, "AABC"},
                                                   {"ABC=", 2, "ABCC-"},
                                                   {"AB-", 2, "AB--"},
+                                                  {"ABA", 2, "ABAA"},
                                                   {"H--", 0, "H---"}}) {
     std::string text;
     for (const char c : std::string(sections)) {
