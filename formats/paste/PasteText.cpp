@@ -149,10 +149,18 @@ int SkipText(const TDocModel& doc, int par, int last) {
   return par;
 }
 
+bool IsOfOneKind(const TPar& place, const TPar& item) {
+  if (!item.GetList()) return false;
+  const TListLevel &there = place.GetList()->Level(LevelOf(place)), &own = item.GetList()->Level(LevelOf(item));
+  return there.NumberStyle == own.NumberStyle &&
+         (!HasWords(there) || !HasWords(own) ||
+          LookAlike(*place.GetList(), LevelOf(place), *item.GetList(), LevelOf(item)));
+}
+
 // Where the first item that comes takes the place of the first selected one, in front of any heading, if all of its
-// text is selected, or of an empty one that somebody has begun for it; letters are no such numbers. Unless both stand
-// on the same level, the outermost items take the place of the outermost ones; but a step with parts is no part of
-// another.
+// text is selected, or of an empty one that somebody has begun for it; letters are no such numbers, nor is an exercise
+// a figure. Unless both stand on the same level, the outermost items take the place of the outermost ones; but a step
+// with parts is no part of another.
 TPlaceInList FindSelectedItem(const TDocFiles& doc, const TDoc& content) {
   if (!doc.HasSelection() && doc.GetParLength(doc.Caret.Par) > 1) return {};
   const auto& [start, end] = doc.HasSelection() ? doc.Selection[0] : TFragment{doc.Caret, doc.Caret};
@@ -162,9 +170,7 @@ TPlaceInList FindSelectedItem(const TDocFiles& doc, const TDoc& content) {
       (index > start.Par || par.OnlyBreaksBefore(start.Offset)) && end >= TDocPos{index, par.Length() - 1};
   if (!isWhole || KindOf(par) != mkItem) return {};
   const int last = content.GetStoryEnd(stMainText), first = SkipText(content, 0, last);
-  const auto numbersOf = [](const TPar& item) { return item.GetList()->Level(LevelOf(item)).NumberStyle; };
-  if (!doc.HasSelection() && (!content.Pars[first]->GetList() || numbersOf(*content.Pars[first]) != numbersOf(par)))
-    return {};
+  if (!doc.HasSelection() && !IsOfOneKind(par, *content.Pars[first])) return {};
   const TItemLevels old = LevelsOf(doc, index, end), now = LevelsOf(content, first, {last, content.GetParLength(last)});
   if (now.First == old.First) return {par.GetList(), old.First};
   if (now.Outermost < std::min(old.Outermost, now.Innermost)) return {};

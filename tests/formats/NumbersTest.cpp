@@ -987,13 +987,17 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookComeBetweenTwo) {
 }
 
 TEST(Numbers, GoOnInTheEmptyItemThatWasBegunForAStep) {
-  for (const auto& [comes, numbers] : {std::pair("K", "1.2."), {"KoK", "1.2.3."}, {"L", "1.a)"}, {"t", "1."}}) {
+  for (const auto& [there, comes, numbers] : {std::tuple("11t", "K", "1.2."),
+                                              {"11t", "KoK", "1.2.3."},
+                                              {"11t", "L", "1.a)"},
+                                              {"11t", "t", "1."},
+                                              {"FFt", "E", "F1E1"}}) {
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(Write("11t")));
+    ASSERT_TRUE(doc.LoadBytes(Write(there)));
     doc.Do.DeleteText(TFragment{{1, 0}, {1, doc.GetParLength(1) - 1}});
     doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
     ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(Write(comes))));
-    EXPECT_EQ(NumbersOf(doc), numbers) << comes;
+    EXPECT_EQ(NumbersOf(doc), numbers) << there << " " << comes;
   }
 }
 
