@@ -14,7 +14,7 @@ namespace {
 // It holds neither pictures nor notes, nor one end of anything: at most a bookmark that others leave where one writes.
 bool HoldsNothing(const TPar& line) {
   const TFieldTags tags = line.Content.FieldTags();
-  return line.Length() == 1 && std::ranges::all_of(tags, [&](const auto& tag) {
+  return line.Length() == 1 && line.EndsWithMark(scParEnd) && std::ranges::all_of(tags, [&](const auto& tag) {
            const TField* field = TField::FromHandle(tag.second);
            return field && field->Kind == fkBookmark &&
                   std::ranges::count(tags, tag.second, &std::pair<int, uint32_t>::second) == 2;
@@ -23,12 +23,16 @@ bool HoldsNothing(const TPar& line) {
 
 bool IsEmptyLine(const TDocEditing& doc, int par) {  // and neither a heading nor an item
   const TPar& line = *doc.Pars[par];
-  return HoldsNothing(line) && line.EndsWithMark(scParEnd) && !doc.IsInTable(par) &&
-         line.Format[ppOutlineLevel] == BodyText && line.Format[ppList] <= 0;
+  return HoldsNothing(line) && !doc.IsInTable(par) && line.Format[ppOutlineLevel] == BodyText &&
+         line.Format[ppList] <= 0;
 }
 
 bool EndsPage(const TPar& par) {
   return par.GetSectionBreak() || (par.Length() > 1 && par.GetChar(par.Length() - 2) == scPageBreak);
+}
+
+bool StandsOnTop(const TDocEditing& doc, int par) {
+  return par == 0 || BeginsPageByFormat(doc, par) || EndsPage(*doc.Pars[par - 1]);
 }
 
 // The heading begins its page itself then.
@@ -81,7 +85,7 @@ int FindChapterStart(const TDocEditing& doc, int heading) {
   if (heading > doc.GetStoryEnd(stMainText) || GetTextStart(doc, heading).Offset > 0) return heading;
   int first = heading;
   while (first > 0 && !BeginsPageByFormat(doc, first) && IsEmptyLine(doc, first - 1)) first--;
-  return first == 0 || BeginsPageByFormat(doc, first) || EndsPage(*doc.Pars[first - 1]) ? first : heading;
+  return StandsOnTop(doc, first) ? first : heading;
 }
 
 int FindTitle(const TDocEditing& doc, int par) {
@@ -97,6 +101,9 @@ void DeleteLineMadeForChapter(TDocEditing& doc, int par) {
   const std::vector<THeading> headings = ListHeadings(doc);
   const auto countLines = [&](const THeading& one) { return one.Par - FindChapterStart(doc, one.Par); };
   const auto next = std::ranges::upper_bound(headings, par, {}, &THeading::Par);
+  const bool isEmptyTitle = doc.Pars[par]->Format[ppOutlineLevel] < BodyText && HoldsNothing(*doc.Pars[par]);
+  if (isEmptyTitle && next != headings.end() && next->Par == par + 1 && !doc.IsInTable(par) && StandsOnTop(doc, par))
+    return void(TakeLines(doc, par, par + 1));
   if (next == headings.end() || par < FindChapterStart(doc, next->Par)) return;
   const bool isUsual = std::ranges::any_of(headings, [&](const THeading& one) {
     return one != *next && one.Level == next->Level && countLines(one) >= countLines(*next);

@@ -14,7 +14,8 @@ int FindChapterStart(const TDocEditing& doc, int heading);
 // The heading whose chapter begins with that paragraph. Else that itself.
 int FindTitle(const TDocEditing& doc, int par);
 
-// Somebody has made such a line for a chapter that comes there: no other one has as many above its title. It goes.
+// Somebody has made such a line for a chapter that comes there: no other one has as many above its title, or it looks
+// like the title, as Enter in front of that leaves it. It goes.
 void DeleteLineMadeForChapter(TDocEditing& doc, int par);
 
 // While chapters come, move or go, the lines are put aside: each heading begins its page itself, and nothing else needs

@@ -63,9 +63,13 @@ TEST(LinesAroundPlace, LetterAndLineComeToPagesOfTheirOwn) {
   goBack();
 }
 
+// Also one that Enter has left in front of the title, and that looks like it.
 TEST(LinesAroundPlace, ALineThatWasMadeForTheLetterGoes) {
-  TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\pard\par\outlinelevel0 A\par\pard x\page\par\outlinelevel0 B\par\pard x\par})"));
-  ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1\outlinelevel0 D\par\pard x\par})")));
-  EXPECT_EQ(Outline(doc), "D¶x¶*¶A¶x*¶B¶x¶");
+  for (const std::string line : {R"(\pard\par)", R"(\pard\outlinelevel0\par)"}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1)" + line + R"(\outlinelevel0 A\par\pard x\page\par\outlinelevel0 B\par\pard x\par})"));
+    ASSERT_TRUE(Paste(doc, TPasteData::FromRtf(R"({\rtf1\outlinelevel0 D\par\pard x\par})")));
+    EXPECT_EQ(Outline(doc), "D¶x¶*¶A¶x*¶B¶x¶") << line;
+  }
 }
