@@ -56,11 +56,10 @@ bool ShowSameHeaders(TDocFiles& doc, const TSection& a, const TSection& b) {
   return std::ranges::equal(shown[&a], shown[&b], {}, look, look);
 }
 
-void FillUp(TDocEditing::THeaderFooters& headers, const TDocEditing::THeaderFooters& others) {
-  for (const auto& slots : HeadersAndFooters) {
-    if (HasAny(headers, slots)) continue;
-    for (const THeaderSlot slot : slots) headers[slot] = others[slot];
-  }
+void FillUp(TDocEditing::THeaderFooters& headers, std::span<const THeaderSlot> slots,
+            const TDocEditing::THeaderFooters& others) {
+  if (HasAny(headers, slots)) return;
+  for (const THeaderSlot slot : slots) headers[slot] = others[slot];
 }
 
 bool BringsMissingHeaders(TDocFiles& content, TDocFiles& doc, const TSection& pages) {

@@ -18,7 +18,8 @@ bool HasMissingHeaders(TDocFiles& content, TDocFiles& doc);
 void ForgetHeaders(TDoc& content, bool footers);
 bool ShowSameHeaders(TDocFiles& doc, const TSection& a, const TSection& b);
 // Pages that bring no headers show those of others; footers likewise.
-void FillUp(TDocEditing::THeaderFooters& headers, const TDocEditing::THeaderFooters& others);
+void FillUp(TDocEditing::THeaderFooters& headers, std::span<const THeaderSlot> slots,
+            const TDocEditing::THeaderFooters& others);
 // Headers or footers come, and these pages have none.
 bool BringsMissingHeaders(TDocFiles& content, TDocFiles& doc, const TSection& pages);
 // Whether the header of one begins with a word of the other's, such as a firm's name. So they do where one has none.

@@ -404,7 +404,12 @@ void GiveLooks(TDocFiles& doc, TDoc& content, const TComing& coming, const TSect
           : FindHeadersToShow(doc, *doc.GetPageSetupSection(ownPages), *doc.GetPageSetupSection(model), around.Headers);
   content.UpdateSectionRanges();
   TShownHeaders brought = GetShownHeaders(content);
-  for (auto& shown : brought) FillUp(shown.second, coming.KeepsHeaders ? shownHere : shownByOwn);
+  // But the cover of a text with headers goes on with those in front, and there may be none.
+  const bool beginsText = BeginsText(doc, doc.Caret.Par);
+  for (const auto& slots : HeadersAndFooters) {
+    if (beginsText && HasHeaders(content, IsFooterSlot(slots[0]))) continue;
+    for (auto& shown : brought) FillUp(shown.second, slots, coming.KeepsHeaders ? shownHere : shownByOwn);
+  }
   ForgetSameHeaders(doc, content, around.Headers, brought);
   for (const auto& section : content.Sections) {
     const bool isEnd = around.EndsAsContent && section == content.Sections.back();

@@ -1211,6 +1211,18 @@ TEST(Paste, AWideSheetWithoutHeadersLeavesTheSectionBehindItsOwn) {
   }
 }
 
+TEST(Paste, ACoverWithoutHeaderKeepsNoneInFrontOfTheFirstLetter) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "couverture.rtf");
+  SaveFileBytes(name, R"({\rtf1\sectd Titre\sect\sectd{\header Avant-propos\par}Texte\par})");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd{\header Lettre A\par}{\outlinelevel0 A\par}a\par})"));
+  ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+  doc.UpdateSectionRanges();
+  std::u16string headers;
+  for (const auto& section : doc.Sections) headers += GetHeaderLook(doc, section->GetShownHeader(hsHeader)).Text + u"|";
+  EXPECT_EQ(headers, u"|Avant-propos|Lettre A|");
+}
+
 // By section, the header that it has; "-": it goes on with the one before, and "=" holds no heading.
 TEST(Paste, ALetterGetsAHeaderOfItsOwnWhereTheOthersHaveSuch) {
   const std::string styles = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})";
