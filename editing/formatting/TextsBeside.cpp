@@ -13,9 +13,11 @@
 
 namespace {
 
+// What has the style of titles, or a date, names a text, which numbers and dates tell from others: "Procès-verbal 1",
+// "Séance du 8 avril". "Lot 1" and "Lot 2" are chapters of one.
 struct TTitle {
-  std::u16string Text;  // without the date, by which minutes are told apart; "Lot 1" and "Lot 2" are of one text
-  bool HasDate = false;
+  std::u16string Text;
+  bool NamesText;
 };
 
 class TTitles {
@@ -26,20 +28,20 @@ class TTitles {
   }
 
   TTitle Of(const TPar& heading) const {
-    std::u16string title, undated, word;
-    bool hasDate = false;
+    std::u16string title, common, word;
+    bool namesText = heading.Format[ppOutlineLevel] >= BodyText;
     for (const char16_t c : LowerCaseW(heading.GetText())) {
       if (c > u' ' && c != scNoBreakSpace) {
         word += c;
         continue;
       }
       const bool isName = names_.contains(word);
-      hasDate |= isName || std::ranges::count_if(word, [](char16_t d) { return d >= u'0' && d <= u'9'; }) >= 4;
-      if (!isName && word.find_first_of(u"0123456789") == word.npos) undated += word + u' ';
+      namesText |= isName || std::ranges::count_if(word, [](char16_t d) { return d >= u'0' && d <= u'9'; }) >= 4;
+      if (!isName && word.find_first_of(u"0123456789") == word.npos) common += word + u' ';
       title += word + u' ';
       word.clear();
     }
-    return {hasDate ? undated : title, hasDate};
+    return {namesText ? common : title, namesText};
   }
 
  private:
@@ -52,7 +54,7 @@ class TSiblings {
   void Add(int heading, const TTitle& title) {
     headings_.push_back(heading);
     titles_.push_back(numbers_.try_emplace(title.Text, numbers_.size()).first->second);
-    if (title.HasDate) dated_.insert(titles_.back());
+    if (title.NamesText) ofTexts_.insert(titles_.back());
   }
 
   void NumberTexts(std::map<int, int>& texts) const {
@@ -73,7 +75,7 @@ class TSiblings {
   };
 
   // A text goes on to its last title that comes again elsewhere, but has none twice. A single title makes texts only
-  // where these touch and have dates: two offers for "Lot 1" are none.
+  // where it names them and they touch: two offers for "Lot 1" are none.
   TSplit SplitBefore(size_t first, const std::vector<int>& counts) const {
     TSplit split{std::vector<int>(titles_.size())};
     const auto isText = [](int text) { return text > 0; };
@@ -98,12 +100,12 @@ class TSiblings {
     const auto common = std::ranges::count(hits, text);
     const auto last = std::find_if(split.Texts.rbegin(), split.Texts.rend(), isText).base();
     const bool touch = std::all_of(std::ranges::find_if(split.Texts, isText), last, isText);
-    if (common > 1 || (touch && dated_.contains(first))) split.InAll = text * static_cast<int>(common);
+    if (common > 1 || (touch && ofTexts_.contains(first))) split.InAll = text * static_cast<int>(common);
     return split;
   }
 
   std::map<std::u16string, size_t> numbers_;
-  std::set<size_t> dated_;
+  std::set<size_t> ofTexts_;
   std::vector<int> headings_;
   std::vector<size_t> titles_;
 };

@@ -46,14 +46,16 @@ void Move(TDoc& doc, int first, int place, bool onMap) {
   outline.MoveBefore(indexOf(place));
 }
 
-// Chapters with these titles; each * is a decision with its text.
+// Chapters with these titles; each * is a decision with its text. "Proces" has the style of titles.
 std::string WriteChapters(const std::vector<std::string>& chapters) {
-  std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}{\s2\outlinelevel1\ls1 heading 2;}})"
-                    R"({\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02D\'00;}}\listid1}})"
-                    R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
+  std::string rtf =
+      R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}{\s2\outlinelevel1\ls1 heading 2;}{\s3 Title;}})"
+      R"({\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02D\'00;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
   for (const std::string& chapter : chapters) {
     const size_t end = std::min(chapter.find('*'), chapter.size());
-    rtf += R"(\pard\plain\s1\outlinelevel0 )" + chapter.substr(0, end) + R"(\par)";
+    rtf += chapter.starts_with("Proces") ? R"(\pard\plain\s3 )" : R"(\pard\plain\s1\outlinelevel0 )";
+    rtf += chapter.substr(0, end) + R"(\par)";
     for (size_t i = end; i < chapter.size(); i++) rtf += R"(\pard\plain\s2\outlinelevel1\ls1 d\par\pard\plain x.\par)";
   }
   return rtf + "}";
@@ -93,9 +95,11 @@ TEST(NumbersOfInsertedTexts, GoOnWithThoseOfTheLastOneThatLooksAlike) {
 TEST(NumbersOfInsertedTexts, SayNothingOfTheReport) {
   const std::vector<std::vector<std::string>> minutes[] = {
       {{"Points**", "Divers"}, {"Points**", "Divers"}},
-      {{"Conseil du 14 janvier 2026**", "Divers"}, {"Conseil du 8 avril 2026**", "Divers"}}};
+      {{"Conseil du 14 janvier 2026**", "Divers"}, {"Conseil du 8 avril 2026**", "Divers"}},
+      {{"Proces 1**"}, {"Proces 2**"}}};
   for (const auto& texts : minutes) {
     for (const bool onMap : {false, true}) {
+      if (onMap && texts[0][0].starts_with("Proces")) continue;  // which isn't on the map
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes(WriteChapters({"Routes", "Budget", "Divers", "Fin"})));
       for (const auto& text : texts) Insert(doc, WriteChapters(text));
