@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <ranges>
 
-TRowsBetweenTitles FindRowsBetweenTitles(TDocModel& doc, const TTable& table) {
+TRowsBetweenTitles FindRowsBetweenTitles(TDocModel& doc, const TTable& table, int atMost) {
   const auto countCells = [](const TTable::TRow& row) { return row.Row ? row.Row->CellCount() : 0; };  // null: no end
   const int columns = std::ranges::max(table.Rows | std::views::transform(countCells));
-  const auto isTitle = [&](const TTable::TRow& row) { return countCells(row) < columns; };
+  const auto isTitle = [&](const TTable::TRow& row) { return countCells(row) < columns && countCells(row) <= atMost; };
   const auto countTexts = [&](size_t row) {
     const TTable::TRow& of = table.Rows[row];
     const auto cells = table.Cells | std::views::drop(of.FirstCell) | std::views::take(countCells(of));

@@ -120,14 +120,18 @@ void PassHeadingsOn(TCopiedRow& titles, TCopiedRow& below) {
 // beside the ones there. Those that only stood over or under other columns, too, are left out where there are none.
 size_t LayBetweenTitles(TDocFiles& doc, const TPastedContent& content, const TTable& table, size_t caret,
                         std::vector<TCopiedRow>& copied) {
-  const TRowsBetweenTitles there = FindRowsBetweenTitles(doc, table);
-  const size_t sums = table.Rows.size() - there.Behind;
   const TCopyLabel label = ReadCopyLabel(content.Data.Data);
+  const bool beginWithHeading = copied[0].Across < 0 && !label.RowsBelowHeading;
+  const TRowsBetweenTitles whole = FindRowsBetweenTitles(doc, table, 1);
+  TRowsBetweenTitles there = FindRowsBetweenTitles(doc, table);
+  if (beginWithHeading) there.First = whole.First;
+  const size_t sums = table.Rows.size() - there.Behind;
   const std::optional<size_t> former = FindFormerRow(table, content.Data);
   const auto isOwn = [](const TCopiedRow& row) { return row.Across < 0; };
   const auto across = static_cast<size_t>(std::ranges::find_if(copied, isOwn) - copied.begin());
-  size_t titles = std::min(std::max(across, static_cast<size_t>(label.OpeningRows.value_or(0))), copied.size() - 1);
-  const bool haveTitles = titles > 0;
+  const size_t opening = beginWithHeading ? 0 : static_cast<size_t>(label.OpeningRows.value_or(0));
+  size_t titles = std::min(std::max(across, opening), copied.size() - 1);
+  const bool haveTitles = across > 0 || label.OpeningRows;
   if (!former) {
     for (; titles > there.First; titles--) {
       PassHeadingsOn(copied[0], copied[1]);
@@ -138,6 +142,7 @@ size_t LayBetweenTitles(TDocFiles& doc, const TPastedContent& content, const TTa
   }
   auto closing = static_cast<size_t>(label.ClosingRows.value_or(0));
   for (; closing > sums && !HasOwnText(copied.back()); closing--) copied.pop_back();
+  if (beginWithHeading && whole.First + copied.size() == whole.Behind) closing = whole.Behind - there.Behind;
   const size_t count = copied.size() - (sums > 0 ? std::min(closing, copied.size() - titles - 1) : 0);
   const bool areLower = !haveTitles && there.First + count < there.Behind;
   const size_t first = former ? *former : areLower ? std::max(there.First, caret) : there.First - titles;

@@ -171,6 +171,11 @@ TEST(Paste, CellsRowsAndColumnsComeAmongOthersAsAReaderExpects) {
       {Footed, "02 12 22 31", "a|b|c/T:2|y", "02", "a|b|r|c/||u|/||x|/T:2|z|y"},
       {Footed, "02 12 22 31", "a|b|c/d|e|f/g|h|i/j|k|l/T:2|y", "02", "a|b|r|c/d|e|u|f/g|h|x|i/j|k||l/T:2|z|y"},
       {"T:3/p|q|r/s|t|u/S:3", "00 11 21 30", Plain, "01", "p|q|q|r/s|t|t|u/v||w|x"},
+      // One as long as the table meets it row by row, whichever cells are merged; only one from below a title stays so.
+      {Plain, "c2", "h:2|i/a|b|c/d|e|f", "e2", "h:2|i|r/a|b|c|u/d|e|f|x"},
+      {Plain, "c2", "a|b|c/d|e|f/T:2|y", "02", "a|b|r|c/d|e|u|f/T:2|x|y"},
+      {"T:3/p|q|r/s|t|u", "12 22", "T:3/h:2|i/a|b|c", "22", "T:4/h:2|r|i/a|b|u|c"},
+      {"O|V:2/a|p|q/b|1|2", "11 21", "O|V:2/a|p|q/b|1|2", "20", "|O|V:2/p|a|p|q/1|b|1|2"},
       // A longer one fills the selected cells, a shorter one each column of them.
       {Plain, "c1", Plain, "02 12", "p|q|q/s|t|t/v|w|x"},
       {Plain, "01 11", Plain, "00 02 10 12", "q|q|q/t|t|t/v|w|x"},

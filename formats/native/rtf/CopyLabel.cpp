@@ -14,6 +14,7 @@ TCopyLabel ReadCopyLabel(std::string_view rtf) {
       {"copiedrow", &TCopyLabel::FirstRow},
       {"copiedunder", &TCopyLabel::TitleAbove},
       {"copiedover", &TCopyLabel::SumBelow},
+      {"copiedlower", &TCopyLabel::RowsBelowHeading},
       {"copiedopening", &TCopyLabel::OpeningRows},
       {"copiedclosing", &TCopyLabel::ClosingRows},
       {"copiedbelow", &TCopyLabel::RowBelow},

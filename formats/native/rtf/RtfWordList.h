@@ -18,7 +18,7 @@
   X(clpadfb) X(clpadfl) X(clpadfr) X(clpadft) X(clpadl) X(clpadr) X(clpadt) X(clrltvwdth) X(clshdng) X(clvertalb) \
   X(clvertalc) X(clvertalt) X(clvmgf) X(clvmrg) X(collapsedh) X(colno) X(colortbl) X(cols) X(colsr) X(colsx) \
   X(column) X(colw) X(comment) X(company) X(contextualspace) X(copiedbehind) X(copiedbelow) X(copiedbookmark) \
-  X(copiedclosing) X(copiedcolumns) X(copiedfrom) X(copiedground) X(copiedlist) X(copiednormal) X(copiednumber) \
+  X(copiedclosing) X(copiedcolumns) X(copiedfrom) X(copiedground) X(copiedlist) X(copiedlower) X(copiednormal) X(copiednumber) \
   X(copiedopening) X(copiedordinary) X(copiedover) X(copiedpiece) X(copiedrow) X(copiedsection) X(copiedtext) X(copiedunder) X(copiedwidth) \
   X(cpg) X(creatim) X(cs) X(ctrl) X(datafield) X(deflang) \
   X(deflangcoding) X(deftab) X(deleted) X(dn) X(do) X(doccomm) X(docvar) X(dptxbxtext) X(dropcapli) X(dropcapt) X(ds) \

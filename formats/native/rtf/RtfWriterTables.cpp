@@ -45,6 +45,8 @@ void TRtfWriter::DescribeColumns(const TFragment& range) {
   sayAcross(rw_copiedunder, above - 1);
   sayAcross(rw_copiedover, below);
   const TRowsBetweenTitles rows = FindRowsBetweenTitles(doc_, table);
+  const size_t heading = FindRowsBetweenTitles(doc_, table, 1).First;
+  if (above != heading) out_.Word(rw_copiedlower, static_cast<int32_t>(above) - static_cast<int32_t>(heading));
   if (above < rows.First) out_.Word(rw_copiedopening, static_cast<int32_t>(rows.First - above));
   if (below > rows.Behind) out_.Word(rw_copiedclosing, static_cast<int32_t>(below - rows.Behind));
 }
