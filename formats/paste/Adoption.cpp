@@ -189,6 +189,7 @@ void TAdoption::FindChapters() {
   std::vector<const TPar*> above;
   const TPar *first = nullptr, *firstOfYear = nullptr;  // with numbers
   int chapters = 0;
+  bool areWhole = true;  // the lists: neither from here nor parts of some
   for (int index = 0; index <= copy_.GetStoryEnd(stMainText); index++) {
     const TPar& par = *copy_.Pars[index];
     if (!IsHeading(par)) continue;
@@ -207,17 +208,18 @@ void TAdoption::FindChapters() {
     }
     if (!first) first = &par;
     if (!firstOfYear && NamesYear(par)) firstOfYear = &par;
-    kept_.insert(par.GetList());
+    if (const TAutoList* list = par.GetList(); kept_.insert(list).second) {
+      const int32_t number = list->FileNumber;  // with which it begins in the copy
+      const bool isPart = number < 0 || (number > 1 && number != list->Level(LevelOf(par)).Start);
+      areWhole &= !isPart && !FindList(doc_, static_cast<uint32_t>(list->Id));
+    }
     numberedInCopy_.insert(par.Format[ppStyle]);
   }
-  const auto isWhole = [&](const TAutoList* list) {  // neither from here nor a part of one
-    return (list->FileNumber == 0 || list->FileNumber == 1) && !FindList(doc_, static_cast<uint32_t>(list->Id));
-  };
   const TPar* before = first ? FindChapterBefore(*first) : nullptr;
   if (!before && firstOfYear) before = FindChapterBefore(*firstOfYear);
   goesOn_ = before && StyleShowsNumbers(*before) && !HasNumberOfStyle(*before);
-  isWholeText_ = chapters > 1 && origin_ == loCopied && !doc_.StateFlags[sfClipNotesDoc] &&
-                 std::ranges::all_of(kept_, isWhole) && (!before || goesOn_);
+  isWholeText_ =
+      chapters > 1 && areWhole && origin_ == loCopied && !doc_.StateFlags[sfClipNotesDoc] && (!before || goesOn_);
   if (!isWholeText_) kept_.clear();
 }
 

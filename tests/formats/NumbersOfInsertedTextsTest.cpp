@@ -130,3 +130,14 @@ TEST(NumbersOfInsertedTexts, SayNothingOfTheReport) {
     }
   }
 }
+
+TEST(NumbersOfInsertedTexts, BeginWithThatOfTheirFirstDecision) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 Rapport\par\par})"));
+  Insert(doc, R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}{\s2\outlinelevel1\ls1 heading 2;}})"
+              R"({\*\listtable{\list\listsimple{\listlevel\levelnfc0\levelstartat25{\leveltext\'02D\'00;}}\listid1}})"
+              R"({\*\listoverridetable{\listoverride\listid1\ls1}}\pard\s1\outlinelevel0 a\par b\par)"
+              R"(\pard\plain\s2\outlinelevel1\ls1{\listtext D25\tab}c\par\pard\plain x\par})");
+  const std::vector<THeading> headings = ListHeadings(doc);
+  EXPECT_EQ(headings.back().Text.substr(0, 3), u"D25");
+}
