@@ -1,9 +1,11 @@
 // Which headers and footers a section has: its own, or those of the one before. And page numbers put into all of them.
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/PageMeasures.h"
 #include "document/model/Pictures.h"
 #include "document/model/UnusedHeaders.h"
 #include "document/view/SelectedSections.h"
@@ -297,14 +299,27 @@ void HandHeadersForward(TDocEditing& doc, const TShownHeaders& wanted, const aut
 bool IsCommonHeader(TDocEditing& doc, const TField* header, size_t slot, const TShownHeaders& shown) {
   const THeaderLook look = GetHeaderLook(doc, header);
   bool isOnly = true;
-  std::map<int32_t, int> chapters;  // by level: sections within a chapter are not others
+  std::vector<const TSection*> sections;
+  std::map<const TField*, const TField*> copied;  // behind a sheet, text goes on with a copy
+  const auto originalOf = [&](const TField* copy) { return copied.contains(copy) ? copied[copy] : copy; };
   for (const auto& section : doc.Sections) {
     const auto found = shown.find(section.get());
     if (found == shown.end() || section->FirstPar > section->LastPar) continue;
-    const TField* other = found->second[slot];
-    const THeaderLook otherLook = GetHeaderLook(doc, other);
-    isOnly &= otherLook == look || otherLook.IsEmpty();  // many programs store a copy for each section
-    if (other == header) chapters[GetHighestLevel(doc, section->FirstPar, section->LastPar)]++;
+    const TField* own = found->second[slot];
+    const THeaderLook ownLook = GetHeaderLook(doc, own);
+    isOnly &= ownLook == look || ownLook.IsEmpty();  // many programs store a copy for each section
+    const auto text = std::ranges::find_if(sections | std::views::reverse, [&](const TSection* other) {
+      return !HaveOtherMeasures(other->PageSetup, section->PageSetup);
+    });
+    const bool isBehindSheet = text != sections.rbegin() && text != sections.rend();
+    const TField* before = isBehindSheet ? shown.at(*text)[slot] : own;
+    if (own != before && GetHeaderLook(doc, before) == ownLook) copied[own] = originalOf(before);
+    sections.push_back(section.get());
+  }
+  std::map<int32_t, int> chapters;  // by level: sections within a chapter are not others
+  for (const TSection* section : sections) {
+    if (originalOf(shown.at(section)[slot]) == originalOf(header))
+      chapters[GetHighestLevel(doc, section->FirstPar, section->LastPar)]++;
   }
   return isOnly || (!chapters.empty() && chapters.begin()->second > 1);
 }
