@@ -665,7 +665,13 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, const TPagesOrigin& o
   const bool isTurned =
       isFile && !isPrepared && LieOtherwise(content.Sections.front()->PageSetup, shownPages.PageSetup);
   const bool leavesOthers = !model.Section && bringsOthers && !ShowSameHeaders(doc, shownPages, ownPages);
-  if (leavesOthers && !isTurned && content.Sections.size() == 1) TakeColumnsOf(*content.Sections.front(), ownPages);
+  if (leavesOthers && !isTurned && content.Sections.size() == 1) {  // of its own, it only keeps the headers
+    TSection& section = *content.Sections.front();
+    TakeColumnsOf(section, ownPages);
+    const int32_t titlePage = section.PageSetup.TitlePage;
+    section.PageSetup = WithLineNumbersOf(section, ownPages.PageSetup);
+    section.PageSetup.TitlePage = titlePage;
+  }
   const auto whole = WithoutTextOf(doc, here, content, origin.Whole);
   TComing coming = Judge(content, whole, HasOneKindOfPages(content) ? isTurned || leavesOthers : origin.IsForeign);
   coming.ForNotes = doc.StateFlags[sfClipNotesDoc];

@@ -1918,7 +1918,7 @@ TEST(Paste, FilesWithAndWithoutOtherFootersOnEvenPagesKeepThem) {
 
 TEST(Paste, OfSeveralFilesNoneStandsUnderTheHeaderOfAnother) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "offre.rtf");
-  SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838{\header C\par}\pard c\par})");
+  SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838\margl1000{\header C\par}\pard c\par})");
   for (const bool behindOther : {false, true}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(
@@ -1928,6 +1928,7 @@ TEST(Paste, OfSeveralFilesNoneStandsUnderTheHeaderOfAnother) {
     TShownHeaders shown = GetShownHeaders(doc);
     EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(2)][hsHeader]).Text, behindOther ? u"C" : u"B");
     EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(1)][hsHeader]).Text, u"B");
+    EXPECT_EQ(doc.GetSection(2)->PageSetup.Left, doc.Sections[0]->PageSetup.Left);
   }
 }
 
