@@ -245,8 +245,8 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, TMeeting mee
   std::vector<TSection*> guests;
   for (int i = doc.GetSection(first)->Index; text && i <= doc.GetSection(last)->Index; i++) {
     TSection& sheet = *doc.Sections[static_cast<size_t>(i)];  // with the header of the text in front of it
-    const bool goesOn = sheet.HeaderFooters == TDocEditing::THeaderFooters() && !SharePaper(doc, first, sheet.FirstPar);
-    if (goesOn && ShowSameHeaders(doc, *doc.GetSection(first), sheet)) guests.push_back(&sheet);
+    if (!SharePaper(doc, first, sheet.FirstPar) && ShowSameHeaders(doc, *doc.GetSection(first), sheet))
+      guests.push_back(&sheet);
   }
   for (const int part : parts) {
     TSection& section = *doc.Sections[static_cast<size_t>(doc.GetSection(first)->Index + part)];

@@ -391,11 +391,31 @@ TDocEditing::THeaderFooters FindHeadersToShow(TDocFiles& doc, const TSection& ow
   return headers;
 }
 
+// A sheet belongs to its chapter. When only a part of the text comes in front of it, whose header it shows, both show
+// that of the place.
+std::set<const TSection*> ListSheetsOfText(TDoc& content, const TComing& coming) {
+  const auto levelOf = [&](const TSection& one) { return GetHighestLevel(content, one.FirstPar, one.LastPar); };
+  std::set<const TSection*> sheets;
+  const TSection* text = content.Sections.front().get();
+  for (const auto& section : content.Sections) {
+    if (section->FirstPar > section->LastPar) continue;
+    if (SharePaper(content, text->FirstPar, section->FirstPar)) {
+      text = section.get();
+    } else if (!coming.Brings(*text) && levelOf(*text) < levelOf(*section) &&
+               ShowSameHeaders(content, *text, *section)) {
+      sheets.insert(section.get());
+    }
+  }
+  return sheets;
+}
+
 // Pages that come keep their headers, or show those of the document's own pages where nobody has written any. Text
 // shows those of the place.
 void GiveLooks(TDocFiles& doc, TDoc& content, const TComing& coming, const TSection& here, const TPageSetup& pages,
                const TSection& ownPages, TPagesAround& around) {
   const TSection& model = coming.Model ? *coming.Model : here;
+  content.UpdateSectionRanges();
+  const std::set<const TSection*> sheets = ListSheetsOfText(content, coming);
   if (!coming.ForNotes) TakePages(content, coming, model, pages);
   const TDocEditing::THeaderFooters shownHere = around.Headers[doc.GetPageSetupSection(model)];
   const TDocEditing::THeaderFooters shownByOwn =
@@ -413,7 +433,8 @@ void GiveLooks(TDocFiles& doc, TDoc& content, const TComing& coming, const TSect
   ForgetSameHeaders(doc, content, around.Headers, brought);
   for (const auto& section : content.Sections) {
     const bool isEnd = around.EndsAsContent && section == content.Sections.back();
-    const bool brings = coming.ForNotes || coming.Brings(*section) || coming.KeepsHeaders;
+    const bool isWhole = coming.Brings(*section) && !sheets.contains(section.get());
+    const bool brings = coming.ForNotes || isWhole || coming.KeepsHeaders;
     TDocEditing::THeaderFooters& shown = around.Headers[isEnd ? &here : section.get()];
     shown = brings ? brought[section.get()] : shownHere;
     if (!brings) section->HeaderFooters = {};

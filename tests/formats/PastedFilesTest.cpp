@@ -1024,19 +1024,32 @@ TEST(Paste, FilesThatComeToSeveralPlacesEachHaveThePagesThere) {
 }
 
 TEST(Paste, ASheetGoesWithItsChapterUnderTheHeaderOfAnotherPart) {
-  TDoc doc;
-  ASSERT_TRUE(
-      doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header P\par}\outlinelevel0 P\par\outlinelevel1 c\par\pard t)"
-                    R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 w\sect\sectd{\header Q\par}\outlinelevel0 Q\par)"
-                    R"(\outlinelevel1 d\par\pard u\par\outlinelevel1 e\par})"));
-  const std::vector<THeading> headings = ListHeadings(doc);
-  TOutline outline(doc, headings, 8);
-  outline.SelectOnly(1);
-  outline.MoveBefore(4);
-  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    if (doc.Pars[par]->GetChar(0) != u'w') continue;
-    EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(par)->GetShownHeader(hsHeader)).Text, u"Q");
-    EXPECT_EQ(doc.GetSection(par)->PageSetup.Width, 16838);
+  for (const std::string header : {"", R"({\header P\par})"}) {  // many programs store a copy for each section
+    for (const bool cut : {false, true}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(
+          R"({\rtf1\paperw11906\paperh16838{\header P\par}\outlinelevel0 P\par\outlinelevel1 c\par\pard t)"
+          R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906)" +
+          header + R"(\pard w\sect\sectd{\header Q\par}\outlinelevel0 Q\par\outlinelevel1 d\par\pard u\par)" +
+          R"(\outlinelevel1 e\par})"));
+      const std::vector<THeading> headings = ListHeadings(doc);
+      if (cut) {
+        doc.Select({{headings[1].Par, 0}, {headings[2].Par, 0}});
+        CopySelectionTo(doc, {headings[4].Par, 0}, true);
+      } else {
+        TOutline outline(doc, headings, 8);
+        outline.SelectOnly(1);
+        outline.MoveBefore(4);
+      }
+      int sheets = 0;
+      for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+        if (doc.Pars[par]->GetChar(0) != u'w') continue;
+        EXPECT_EQ(GetHeaderLook(doc, doc.GetSection(par)->GetShownHeader(hsHeader)).Text, u"Q") << header << cut;
+        EXPECT_EQ(doc.GetSection(par)->PageSetup.Width, 16838);
+        sheets++;
+      }
+      EXPECT_EQ(sheets, 1);
+    }
   }
 }
 
