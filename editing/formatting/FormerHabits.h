@@ -3,9 +3,11 @@
 // now, that holds.
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <set>
 #include <string>
+#include <utility>
 
 class TDocEditing;
 
@@ -13,6 +15,7 @@ class TDocEditing;
 struct TCountingHabits {
   std::map<std::u16string, int> RunPast;
   std::map<std::u16string, std::set<int>> BeginAnew;
+  std::map<std::pair<uint32_t, int>, int> ListsRunPast;  // single ones, by handle and level
 
   void Complete(const TCountingHabits& former);
 };

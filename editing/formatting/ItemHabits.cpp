@@ -105,11 +105,25 @@ TItemHabits::TItemHabits(TDocEditing& doc, const TComers& comers, const TFragmen
   textsBeside_ = FindTextsBeside(doc, headings);
   FindSpots(false);
   LearnHabits(false);
-  if (const TCountingHabits* former = FindFormerHabits(doc)) seen_.Complete(*former);
+  if (const TCountingHabits* former = FindFormerHabits(doc)) {
+    seen_.Complete(*former);
+    for (const auto& [list, parting] : former->ListsRunPast) {
+      int& past = runsPast_.try_emplace({TAutoList::FromHandle(list.first), list.second}, parting).first->second;
+      past = std::min(past, parting);
+    }
+  }
   FindSpots(true);
   comers.Moved ? LearnFromLeft() : LearnHabits(true);
   LearnFromOthers();
   if (!comers.Moved) FindTextsApart();
+}
+
+TCountingHabits TItemHabits::GetCounting() const {
+  TCountingHabits habits = seen_;
+  for (const auto& [list, parting] : runsPast_) {
+    if (list.first) habits.ListsRunPast[{list.first->Handle(), list.second}] = parting;
+  }
+  return habits;
 }
 
 void TItemHabits::FindComers() {

@@ -58,7 +58,7 @@ class TItemHabits {
  public:
   TItemHabits(TDocEditing& doc, const TComers& comers, const TFragment& story);
   const TAutoList* CameWith(int par) const { return came_[Index(par)]; }  // null for what was there
-  const TCountingHabits& GetCounting() const { return seen_; }
+  TCountingHabits GetCounting() const;
 
   static int OutlineOf(const TPar& heading);
   static int32_t EdgeOf(const TPar& par);  // where it begins on the line

@@ -141,3 +141,22 @@ TEST(NumbersOfInsertedTexts, BeginWithThatOfTheirFirstDecision) {
   const std::vector<THeading> headings = ListHeadings(doc);
   EXPECT_EQ(headings.back().Text.substr(0, 3), u"D25");
 }
+
+// The only one that showed that they go on past chapters moves, and another list begins anew further down.
+TEST(NumbersOfInsertedTexts, GoOnPastChaptersAsTheirListDidBefore) {
+  std::string rtf = WriteChapters({"Budget**", "Voirie", "Routes*", "Points*"});
+  const auto replace = [&rtf](size_t at, const std::string& text, const std::string& by) {
+    rtf.replace(at, text.size(), by);
+  };
+  replace(rtf.rfind(R"(\ls1 d)"), R"(\ls1)", R"(\ls2)");
+  replace(rtf.find(R"(\ls1}})"), R"(\ls1}})", R"(\ls1}{\listoverride\listid2\ls2}})");
+  replace(rtf.find(R"(\listid1}})"), R"(\listid1}})",
+          R"(\listid1}{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02D\'00;}}\listid2}})");
+  for (const bool onMap : {false, true}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf));
+    ASSERT_EQ(NumbersOf(doc), "D1D2D3D1");
+    Move(doc, 7, 6, onMap);
+    EXPECT_EQ(NumbersOf(doc), "D1D2D3D1") << onMap;
+  }
+}
