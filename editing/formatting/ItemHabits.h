@@ -29,6 +29,7 @@ struct TComers {
   std::set<const TAutoList*> Kept;            // lists that count for themselves
   bool Moved = false, ReplacedAll = false;
   std::optional<TParBlock> Passing{};  // they stayed, and these moved past them
+  const TPar* Row = nullptr;           // the heading with which those of its level go on
 
   bool IsPassing(int par) const { return Passing && par >= Passing->First && par <= Passing->Last; }
 

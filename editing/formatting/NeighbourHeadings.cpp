@@ -143,7 +143,9 @@ void CountAsNeighbourHeadings(TDocEditing& doc, TComers& comers) {
     if (!neighbours.Came(heading) || !IsNumberedHeading(par) || comers.Kept.contains(own) ||
         !comers.Lists.contains(own))
       continue;
-    const TPlaceInList place = neighbours.Find(heading);
+    const bool hasRow = comers.Row && comers.Row->Format[ppOutlineLevel] == par.Format[ppOutlineLevel];
+    const TPlaceInList place =
+        hasRow ? TPlaceInList{comers.Row->GetList(), LevelOf(*comers.Row)} : neighbours.Find(heading);
     if (!place.List) continue;
     const TAutoList* left = comers.Lists.at(own).Left;
     const int level = LevelOf(par);

@@ -11,6 +11,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/formatting/ItemHabits.h"
 #include "editing/formatting/ListItems.h"
+#include "editing/formatting/MixedTexts.h"
 #include "editing/formatting/NearLists.h"
 #include "editing/formatting/NeighbourHeadings.h"
 #include "editing/formatting/RowNumbers.h"
@@ -757,13 +758,21 @@ void MergePastedLists(TDocEditing& doc) {
   TComers comers;
   for (int place = 0; const TPastedLists& came : std::exchange(doc.PastedLists, {}))
     comers.Add(doc, CountedFromEnd(doc, came), place++);
+  const TListsOfHeadings headings = ListComingHeadings(doc, comers);
   CountAsRead(doc, comers);
+  RememberWholeTexts(doc, headings, comers);
+}
+
+static void CountMoved(TDocEditing& doc, const TComers& comers) {
+  const TListsOfHeadings headings = ListComingHeadings(doc, comers);
+  CountAsRead(doc, comers);
+  for (const TComers& text : FindMixedTexts(doc, headings)) CountAsRead(doc, text);
 }
 
 void MergeMovedLists(TDocEditing& doc, const std::vector<TPastedLists>& moved) {
   TComers comers{.Moved = true};
   for (const TPastedLists& piece : moved) comers.Add(doc, piece, 0);
-  CountAsRead(doc, comers);
+  CountMoved(doc, comers);
 }
 
 static void CountThere(TDocEditing& doc, const TParBlock& pars, TComers comers) {
@@ -771,7 +780,8 @@ static void CountThere(TDocEditing& doc, const TParBlock& pars, TComers comers) 
   for (int par = pars.First; par <= pars.Last; par++) {
     if (TAutoList* list = doc.Pars[par]->GetList()) comers.Lists[list] = {list, 0};
   }
-  if (!comers.Lists.empty()) CountAsRead(doc, comers);
+  if (comers.Lists.empty()) return;
+  comers.Passing ? CountAsRead(doc, comers) : CountMoved(doc, comers);
 }
 
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar) {

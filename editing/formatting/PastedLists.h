@@ -13,7 +13,7 @@
 // 4. Where there is no row, one begins: with 1, though the decisions of that meeting began with 19. What comes in front
 //    of a row is its first item, also when its own list goes on further down, and changes nothing of where that begins.
 // 5. Whole texts keep the numbers that they have, and so do decisions that come with their chapter. Where these are the
-// next ones of a row, they are of that row.
+// next ones of a row, they are of that row. Once chapters have mixed two texts, neither is whole: MixedTexts.h.
 // 6. What comes together goes on together or not at all: the examples of a letter, a chapter's title and its parts.
 // 7. Among headings of their style that have another number, headings take that first: NeighbourHeadings.h.
 // What a text does with its numbers is read in ItemHabits.h.

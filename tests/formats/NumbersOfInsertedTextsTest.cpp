@@ -91,6 +91,34 @@ TEST(NumbersOfInsertedTexts, GoOnWithThoseOfTheLastOneThatLooksAlike) {
   EXPECT_EQ(NumbersOf(doc), "I.R1R2II.R31.M12.3.M24.");
 }
 
+TEST(NumbersOfInsertedTexts, AreThoseOfTheRowInFrontOnceChaptersHaveMixedThem) {
+  const std::string decisions = R"({\leveltext\'02M\'01;})",
+                    offer = Write(R"(\levelnfc1{\leveltext\'02\'00.;})", decisions, "CtCtt"),
+                    other = Write(R"(\levelnfc0{\leveltext\'02\'00.;})", decisions, "CtCt");
+  std::string titled = other;
+  titled.insert(titled.find(R"(\pard)"), R"(\pard\plain\fs60 Offre\par)");
+  const struct {
+    const std::string& Inserted;
+    int Moved, Before;
+    const char* Numbers;
+  } cases[] = {{other, 4, 2, "I.II.III.IV."},
+               {other, 2, 6, "I.II.III.IV."},
+               {other, 6, 4, "I.II.1.2."},
+               {titled, 5, 2, "I.II.III.1."}};
+  for (const auto& [inserted, moved, before, numbers] : cases) {
+    for (const bool onMap : {false, true}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(offer));
+      Insert(doc, inserted);
+      ASSERT_EQ(NumbersOf(doc), "I.II.1.2.");
+      Move(doc, moved, before, onMap);
+      EXPECT_EQ(NumbersOf(doc), numbers) << moved << " " << onMap;
+      doc.Undo();
+      EXPECT_EQ(NumbersOf(doc), "I.II.1.2.");
+    }
+  }
+}
+
 // Each of the minutes begins anew, the subjects of a report don't.
 TEST(NumbersOfInsertedTexts, SayNothingOfTheReport) {
   const std::vector<std::vector<std::string>> minutes[] = {
