@@ -256,7 +256,9 @@ static const TSection* FindChapterWithHeader(TDocFiles& doc, TDoc& content) {
   const bool isBetween = place == TDocPos{next.FirstPar, 0}, isAtEnd = place == TDocPos{end.Par, end.Offset - 1};
   if (doc.HasSelection() || doc.StateFlags[sfClipNotesDoc] || (!isBetween && !isAtEnd)) return nullptr;
   const int before = std::max(place.Par - isBetween, 0), level = GetLevel(content, true);
+  const auto levelOf = [&](const TSection& section) { return GetHighestLevel(doc, section.FirstPar, section.LastPar); };
   for (const TSection* chapter : {&FindChapterBeginning(doc, before, level), &next}) {
+    if (levelOf(*chapter) == BodyText && levelOf(next) < BodyText) continue;  // a cover
     const TPageSetup& pages = doc.GetPageSetupSection(*chapter)->PageSetup;
     if (!LieOtherwise(pages, content.Sections.front()->PageSetup) && KeepsItsHeader(doc, content, *chapter))
       return chapter;

@@ -170,7 +170,7 @@ TPlaceInList FindSelectedItem(const TDocFiles& doc, const TDoc& content) {
       (index > start.Par || par.OnlyBreaksBefore(start.Offset)) && end >= TDocPos{index, par.Length() - 1};
   if (!isWhole || KindOf(par) != mkItem) return {};
   const int last = content.GetStoryEnd(stMainText), first = SkipText(content, 0, last);
-  if (!doc.HasSelection() && !IsOfOneKind(par, *content.Pars[first])) return {};
+  if (!doc.HasSelection() && (first > 0 || !IsOfOneKind(par, *content.Pars[first]))) return {};
   const TItemLevels old = LevelsOf(doc, index, end), now = LevelsOf(content, first, {last, content.GetParLength(last)});
   if (now.First == old.First) return {par.GetList(), old.First};
   if (now.Outermost < std::min(old.Outermost, now.Innermost)) return {};

@@ -986,6 +986,23 @@ TEST(Numbers, GoOnWhenStepsOfAnotherLookComeBetweenTwo) {
   }
 }
 
+TEST(Numbers, BeginAnewBelowTheEntryThatComesOnANewLineBehindAnExample) {
+  const std::string entry = R"(\pard\plain mot\par\pard\ls1 a\par b\par)";
+  std::string other = entry;
+  other.replace(other.find(R"(\ls1)"), 4, R"(\ls2)");
+  const std::string list = R"({\list\listsimple{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid)";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable)" + list + "1}" + list + "2}}" +
+                            R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})" + entry +
+                            other + "}"));
+  doc.Select({{3, 0}, {5, 2}});
+  const TPasteData copy = CopySelection(doc);
+  doc.SetCaretAt(2, 1, INT32_MAX, cfClearSelection);
+  doc.Do.TypeText(u"\r");
+  ASSERT_TRUE(Paste(doc, copy));
+  EXPECT_EQ(NumbersOf(doc), "1.2.1.2.1.2.");
+}
+
 TEST(Numbers, GoOnInTheEmptyItemThatWasBegunForAStep) {
   for (const auto& [there, comes, numbers] : {std::tuple("11t", "K", "1.2."),
                                               {"11t", "KoK", "1.2.3."},

@@ -1251,6 +1251,22 @@ TEST(Paste, AWideSheetWithoutHeadersLeavesTheSectionBehindItsOwn) {
   }
 }
 
+TEST(Paste, ALetterBehindTheTitlePageIsLikeTheNextOne) {
+  const std::string columns = R"(\sect\sectd\cols2{\header Dictionnaire\par})", title = R"({\outlinelevel0 )";
+  TDoc doc, letter;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\sectd{\header\par}Titre)" + columns + title + R"(B\par}b)" + columns + title +
+                            R"(C\par}c\par})"));
+  ASSERT_TRUE(letter.LoadBytes(R"({\rtf1\sectd\cols2{\header Lettre\par})" + title + R"(A\par}a\par})"));
+  letter.Select(letter.GetMainTextRange());
+  doc.SetCaretAt(1, 0);
+  ASSERT_TRUE(Paste(doc, CopySelection(letter)));
+  doc.UpdateSectionRanges();
+  const TSection& section = *doc.GetSection(1);
+  EXPECT_EQ(doc.Pars[1]->GetText().substr(0, 1), u"A");
+  EXPECT_EQ(section.Format.ColumnCount, 2);
+  EXPECT_EQ(GetHeaderLook(doc, section.GetShownHeader(hsHeader)).Text, u"Dictionnaire");
+}
+
 TEST(Paste, ACoverWithoutHeaderKeepsNoneInFrontOfTheFirstLetter) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "couverture.rtf");
   SaveFileBytes(name, R"({\rtf1\sectd Titre\sect\sectd{\header Avant-propos\par}Texte\par})");
