@@ -38,7 +38,11 @@ bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
   };
   return std::ranges::any_of(std::array{hsHeader, hsFooter}, [&](THeaderSlot slot) {
     const TField* header = shown[&chapter][slot];
-    return header && (!isCommon(slot) || NamesChapter(doc, header, chapter));
+    // A chapter that came without a header goes on with that of another one.
+    const auto isNamed = [&](const auto& section) {
+      return shown[section.get()][slot] == header && NamesChapter(doc, header, *section);
+    };
+    return header && (!isCommon(slot) || std::ranges::any_of(doc.Sections, isNamed));
   });
 }
 

@@ -98,6 +98,8 @@ bool NamesChapter(TDocEditing& doc, const TField* header, const TSection& sectio
   std::erase_if(title, [](char16_t c) { return c < u' '; });
   TrimSpacesW(title);
   const auto isLetter = [&](size_t at) { return at < text.size() && IsCharAlphaW(text[at]); };
-  const size_t at = title.empty() ? text.npos : text.find(title);
-  return at != text.npos && (at == 0 || !isLetter(at - 1)) && !isLetter(at + title.size());
+  for (size_t at = title.empty() ? text.npos : text.find(title); at != text.npos; at = text.find(title, at + 1)) {
+    if ((at == 0 || !isLetter(at - 1)) && !isLetter(at + title.size())) return true;
+  }
+  return false;
 }

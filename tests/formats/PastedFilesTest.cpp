@@ -1251,6 +1251,22 @@ TEST(Paste, AWideSheetWithoutHeadersLeavesTheSectionBehindItsOwn) {
   }
 }
 
+TEST(Paste, LettersWithoutHeaderAreSectionsWhereEachLetterIsOne) {
+  const auto letter = [](const std::string& name) {
+    return R"(\sectd{\header Dictionnaire, lettre )" + name + R"(\par}{\outlinelevel0 )" + name + R"(\par}a\par )";
+  };
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1)" + letter("A") + R"(\sect)" + letter("B") + R"(\sect)" + letter("C") + "}"));
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");
+  for (size_t sections = 4; sections < 7; sections++) {
+    SaveFileBytes(name, R"({\rtf1{\outlinelevel0 D\par}d\par})");
+    const int end = doc.GetStoryEnd(stMainText);
+    doc.SetCaretAt(end, doc.GetParLength(end) - 1, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(Paste(doc, {.Source = TPasteData::File, .Text = name}));
+    EXPECT_EQ(doc.Sections.size(), sections);
+  }
+}
+
 TEST(Paste, ALetterBehindTheTitlePageIsLikeTheNextOne) {
   const std::string columns = R"(\sect\sectd\cols2{\header Dictionnaire\par})", title = R"({\outlinelevel0 )";
   TDoc doc, letter;
