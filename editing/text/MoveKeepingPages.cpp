@@ -388,11 +388,7 @@ void Move(TDocEditing& doc, TParBlock pars, int before, TMeeting meeting) {
   const bool endsPart = meeting == TMeeting::EndsPart;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
   const bool fills = firstSection.FirstPar == first && lastSection.LastPar == last;
-  const TSection* text = fills ? FindTextAtPlace(doc, pars, before, endsPart) : nullptr;
-  // Whole sections bring their headers, also where only a sheet parts them from their text.
-  const bool belongsThere =
-      text && (GoesOnInChapter(doc, firstSection, first) || ShowSameHeaders(doc, *text, firstSection));
-  const bool runsOn = belongsThere && !ListPartsOfText(doc, pars).empty();
+  const bool runsOn = fills && FindTextAtPlace(doc, pars, before, endsPart) && !ListPartsOfText(doc, pars).empty();
   const bool whole = fills && !runsOn;
   if (meeting == TMeeting::Title && !whole) return MoveAsTitle(doc, first, before);
   // The only chapter of its section has the pages of that, whatever title stands in front of it.

@@ -1085,33 +1085,6 @@ TEST(Paste, AFileWithNotesIsRefusedInANote) {
   EXPECT_FALSE(doc.CanUndo());
 }
 
-// "l" and its sheet are whole sections, which only other sheets part from the text of "Y".
-TEST(Paste, WholeSectionsBringTheirHeaderAlsoFromBehindASheet) {
-  const std::string high = R"(\sect\sectd{\header Y\par})";
-  const std::string wide = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header Y\par}\pard )";
-  for (const bool cut : {false, true}) {
-    TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838{\header X\par}\outlinelevel0 a\par b)" + high +
-                              R"(\pard y\par\outlinelevel0 k)" + wide + "u" + high + R"(\outlinelevel0 l)" + wide +
-                              "v" + high + R"(\outlinelevel0 m)" + wide + "w}"));
-    const std::vector<THeading> headings = ListHeadings(doc);
-    if (cut) {
-      doc.Select({{headings[3].Par, 0}, {headings[4].Par, 0}});
-      CopySelectionTo(doc, {headings[1].Par, 0}, true);
-    } else {
-      TOutline outline(doc, headings, 8);
-      outline.SelectOnly(3);
-      outline.MoveBefore(1);
-    }
-    doc.UpdateSectionRanges();
-    std::string shown;
-    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++)
-      shown += WideToUtf8(GetHeaderLook(doc, doc.GetSection(par)->GetShownHeader(hsHeader)).Text);
-    EXPECT_EQ(Outline(doc), "a§l§v§b§y¶k§u§m§w") << cut;
-    EXPECT_EQ(shown, "XYYXYYYYY") << cut;
-  }
-}
-
 TEST(Paste, WordsOfATitleComeToTheCaretAlsoAtTheEndOfASection) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\outlinelevel0 A\par\pard a\sect\sectd\outlinelevel0 B\par\pard b\par})"));
