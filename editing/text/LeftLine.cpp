@@ -105,6 +105,8 @@ void TLeftLine::Remember() const {
   if (!lines.empty()) ::Remember(doc_, lines);
 }
 
+bool HasLeftLine(const TOperation& step) { return RecallFrom<TEmptiedLines>(step).has_value(); }
+
 void DeleteLeftLines(TDocEditing& doc, const std::vector<int32_t>& steps) {
   TEmptiedLines lines;
   for (int i = 0; i <= doc.UndoIndex && !steps.empty(); i++) {

@@ -25,6 +25,7 @@ class TLeftLine {
   std::vector<int> lines_;  // where they will be
   std::optional<TChapterBehind> next_;
 };
+bool HasLeftLine(const TOperation& step);  // where that was cut
 // What these steps have cut comes to the caret, or in the place of what is selected. Lines stay where that is, and
 // where somebody has written on.
 void DeleteLeftLines(TDocEditing& doc, const std::vector<int32_t>& steps);

@@ -17,6 +17,7 @@
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/JoinedSections.h"
+#include "editing/text/LeftLine.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/NumberLook.h"
 #include "editing/text/PartedPars.h"
@@ -118,6 +119,8 @@ bool ComesBack(const TDocFiles& doc, const TDoc& content, bool hasMark, bool isD
     return false;
   if (!selected && (start.Par != doc.Caret.Par || std::abs(start.Offset - doc.Caret.Offset) > 1))
     return false;  // a space may have come or gone there
+  const bool wasLeft = !selected && HasLeftLine(*doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]);
+  if (wasLeft && GetTextEnd(*doc.Pars[start.Par]) > 0) return false;  // the line that was left has gone
   const int last = content.GetStoryEnd(stMainText);
   if (selected && EndsSection(doc, end) != EndsSection(content, {last, content.GetParLength(last)})) return false;
   for (int par = 0; selected && par <= last && start.Par + par < doc.Pars.Count(); par++) {

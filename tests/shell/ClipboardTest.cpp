@@ -288,6 +288,11 @@ TEST_F(ClipboardTest, WhoCutsTextUpToItsLastLetterWritesOnInItsPlace) {
     doc.Do.TypeText(u"\r");
     ExecuteCommand(cmPaste);
     EXPECT_EQ(text(), test.Moved);
+    doc.Undo();
+    doc.Undo();
+    doc.SetCaretAt(line + 1, 0, INT32_MAX, cfClearSelection);
+    ExecuteCommand(cmPaste);
+    EXPECT_EQ(text(), u"A|b|c|D|e") << "right behind its line";
   }
 }
 
