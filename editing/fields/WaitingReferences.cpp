@@ -78,19 +78,17 @@ uint32_t NumberOfTextBelow(TDocModel& doc, int par) {
   return numbers.empty() ? 0 : numbers.back();
 }
 
-TDeletedBookmark Describe(TDocModel& doc, const TField& bookmark) {
-  TDeletedBookmark described{.Text = DescribeText(doc, bookmark), .Letters = LettersAround(doc, bookmark)};
+// Its list and its chapter.
+TDeletedBookmark::TPlace FindPlaceOfStep(TDocModel& doc, const TField& bookmark) {
   int par = doc.GetFieldRange(bookmark).Start.Par;
-  if (IsHeading(*doc.Pars[par])) return described;
-  described.List = doc.Pars[par]->Format[ppList];
-  if (described.List == 0) return described;
+  const int32_t list = doc.Pars[par]->Format[ppList];
+  if (IsHeading(*doc.Pars[par]) || list == 0) return {};
   const int first = doc.GetStoryStart(doc.GetStory(par));
   while (par > first && !IsHeading(*doc.Pars[par])) par--;
-  described.Chapter = NumberOfText(GetOwnText(doc, par));
-  return described;
+  return {list, NumberOfText(GetOwnText(doc, par))};
 }
 
-bool MayFollow(const TDeletedBookmark& old, const TDeletedBookmark& other) {
+bool MayFollow(const TDeletedBookmark::TPlace& old, const TDeletedBookmark::TPlace& other) {
   return old.List == 0 || old.List == other.List || old.Chapter == other.Chapter;
 }
 
@@ -181,7 +179,9 @@ void RememberBookmarks(TDocEditing& doc, const TFragment& range) {
     for (const TField* bookmark : doc.CollectFields(text, fkBookmark)) {
       const TFragment own = doc.GetFieldRange(*bookmark);
       if (own.Start >= text.Start && own.End <= text.End)
-        deleted.emplace(LowerCaseW(bookmark->Code), Describe(doc, *bookmark));
+        deleted.emplace(LowerCaseW(bookmark->Code),
+                        TDeletedBookmark{DescribeText(doc, *bookmark), LettersAround(doc, *bookmark),
+                                         FindPlaceOfStep(doc, *bookmark)});
     }
   };
   remember(range);
@@ -228,7 +228,7 @@ void LeadToSuccessors(TDocEditing& doc) {
     if (old == deleted.end()) continue;
     const auto [first, end] = successors.equal_range(old->second.Text.Par);
     const auto found = std::find_if(first, end, [&](const auto& each) {
-      return AreOfOneName(each.second->Code, name) && MayFollow(old->second, Describe(doc, *each.second));
+      return AreOfOneName(each.second->Code, name) && MayFollow(old->second.Place, FindPlaceOfStep(doc, *each.second));
     });
     if (found != end) doc.EditField(*field, CodeWithTarget(*field, found->second->Code));
   }

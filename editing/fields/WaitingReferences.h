@@ -51,9 +51,10 @@ class TBookmarksByText {
 struct TDeletedBookmark {
   TBookmarkText Text;
   std::u16string Letters;  // round it
-  // Of a step, whose number means something there only; else 0.
-  int32_t List = 0;
-  uint32_t Chapter = 0;
+  struct TPlace {          // of a step, whose number means something there only; else 0
+    int32_t List = 0;
+    uint32_t Chapter = 0;
+  } Place;
 };
 using TDeletedBookmarks = std::map<std::u16string, TDeletedBookmark>;
 void RememberBookmarks(TDocEditing& doc, const TFragment& range);  // before it goes

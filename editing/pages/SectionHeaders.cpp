@@ -318,8 +318,7 @@ bool IsCommonHeader(TDocEditing& doc, const TField* header, size_t slot, const T
   }
   std::map<int32_t, int> chapters;  // by level: sections within a chapter are not others
   for (const TSection* section : sections) {
-    if (originalOf(shown.at(section)[slot]) == originalOf(header))
-      chapters[GetHighestLevel(doc, section->FirstPar, section->LastPar)]++;
+    if (originalOf(shown.at(section)[slot]) == originalOf(header)) chapters[GetHighestLevel(doc, *section)]++;
   }
   return isOnly || (!chapters.empty() && chapters.begin()->second > 1);
 }

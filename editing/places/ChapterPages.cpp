@@ -57,7 +57,7 @@ bool HasOwnHeader(TDocEditing& doc, const TSection& before, const TSection& sect
 // The next chapter of the section, of that level at least, follows on the same page: this one begins a page only
 // because the section does, and what ends there is no cover.
 bool BeginsPageForOthers(TDocEditing& doc, const TSection& before, int par, int32_t level) {
-  if (GetHighestLevel(doc, before.FirstPar, before.LastPar) == BodyText) return false;
+  if (GetHighestLevel(doc, before) == BodyText) return false;
   const int last = doc.GetSection(par)->LastPar;
   for (int next = par + 1; next <= last; next++) {
     if (doc.Pars[next]->Format[ppOutlineLevel] <= level) return CountBreaksBefore(doc, next) == 0;
@@ -256,6 +256,10 @@ int GetHighestLevel(const TDocModel& text, int first, int last) {
   int level = BodyText;
   for (int par = first; par <= last; par++) level = std::min(level, text.Pars[par]->Format[ppOutlineLevel]);
   return level;
+}
+
+int GetHighestLevel(const TDocModel& text, const TSection& section) {
+  return GetHighestLevel(text, section.FirstPar, section.LastPar);
 }
 
 bool IsEmptySection(TDocEditing& doc, const TSection& section) {

@@ -30,6 +30,7 @@ bool BeginsSectionAsChapter(TDocEditing& doc, int par);
 int CountChapters(const TDocEditing& doc, const TSection& section, int32_t level);
 // BodyText: these paragraphs hold no heading.
 int GetHighestLevel(const TDocModel& text, int first, int last);
+int GetHighestLevel(const TDocModel& text, const TSection& section);
 
 // One of several, which begins a page and holds nothing but empty lines.
 bool IsEmptySection(TDocEditing& doc, const TSection& section);

@@ -37,7 +37,7 @@ const TSection* FindChapterBeforeSheet(TDocEditing& doc, const TSection& section
   const TSection* text = FindTextBeforeSheet(doc, section);
   if (!text) return nullptr;  // also where the text ends with a break, and no paragraph follows
   const int32_t level = doc.Pars[section.FirstPar]->Format[ppOutlineLevel];
-  return GetHighestLevel(doc, text->FirstPar, text->LastPar) < level ? text : nullptr;
+  return GetHighestLevel(doc, *text) < level ? text : nullptr;
 }
 
 // Chapters go, and only their sheets part the text in front of them from that behind.
@@ -92,8 +92,7 @@ const TSection* FindTextBeforeSheet(TDocEditing& doc, const TSection& section) {
   if (std::none_of(here, found, isSheet)) return nullptr;
   const auto follows = [&](const auto& each, const auto& next) { return LookAlike(doc, *each, *next); };
   if (std::ranges::adjacent_find(doc.Sections, follows) != doc.Sections.end()) return nullptr;  // each chapter is one
-  const int32_t level = std::min(GetHighestLevel(doc, text.FirstPar, text.LastPar),
-                                 GetHighestLevel(doc, section.FirstPar, section.LastPar));
+  const int32_t level = std::min(GetHighestLevel(doc, text), GetHighestLevel(doc, section));
   return level < GetHighestLevel(doc, text.LastPar + 1, section.FirstPar - 1) ? &text : nullptr;
 }
 
@@ -202,7 +201,7 @@ void TTextAroundOthers::Join() const {
 
 TBreakKind FindSectionBeginning(const TDocModel& doc, const TSection& section) {
   if (section.Index > 0) return TBreakKind(doc.Sections[static_cast<size_t>(section.Index) - 1]->Format.BreakKind);
-  const auto levelOf = [&](const TSection& one) { return GetHighestLevel(doc, one.FirstPar, one.LastPar); };
+  const auto levelOf = [&](const TSection& one) { return GetHighestLevel(doc, one); };
   const TSection* like = nullptr;
   for (size_t i = 1; i < doc.Sections.size(); i++) {
     const TSection& other = *doc.Sections[i];

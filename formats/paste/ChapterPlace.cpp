@@ -15,11 +15,10 @@
 
 bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& chapter) {
   TShownHeaders shown = GetShownHeaders(doc);
-  const int32_t level = GetHighestLevel(doc, chapter.FirstPar, chapter.LastPar);
+  const int32_t level = GetHighestLevel(doc, chapter);
   const auto isAlike = [&](const TSection& other) {
     return !HaveOtherMeasures(other.PageSetup, chapter.PageSetup) &&
-           other.Format.ColumnCount == chapter.Format.ColumnCount &&
-           GetHighestLevel(doc, other.FirstPar, other.LastPar) <= level;
+           other.Format.ColumnCount == chapter.Format.ColumnCount && GetHighestLevel(doc, other) <= level;
   };
   // Most chapters show a common one, one behind the other. Several may show the same by chance: those of one author.
   const auto isCommon = [&](THeaderSlot slot) {
@@ -63,7 +62,7 @@ int32_t GetLevel(const TDoc& content, bool isFile) {
 bool KeepsItsHeader(TDocFiles& doc, TDoc& content, const TSection& chapter) {
   const TSection& own = *content.Sections.front();
   const auto namesIt = [&](THeaderSlot slot) { return NamesChapter(content, own.HeaderFooters[slot], own); };
-  const int32_t level = GetHighestLevel(doc, chapter.FirstPar, chapter.LastPar), ownLevel = GetLevel(content, true);
+  const int32_t level = GetHighestLevel(doc, chapter), ownLevel = GetLevel(content, true);
   const bool isChapter = ownLevel < BodyText || std::ranges::any_of(std::array{hsHeader, hsFooter}, namesIt);
   return BringsHeader(content) && isChapter && ownLevel <= level &&
          (level == BodyText || CountChapters(doc, chapter, level) == 1) && HasHeadersOfItsOwn(doc, chapter);
@@ -73,8 +72,8 @@ bool KeepsItsHeader(TDocFiles& doc, TDoc& content, const TSection& chapter) {
 bool IsSheetLike(TDocFiles& doc, const TSection& sheet, const TSection& own, int32_t level) {
   const TPageSetup &pages = doc.GetPageSetupSection(sheet)->PageSetup,
                    &text = FindChapterBeginning(doc, sheet.LastPar, level - 1).PageSetup;
-  return level < BodyText && level <= GetHighestLevel(doc, sheet.FirstPar, sheet.LastPar) &&
-         LieOtherwise(pages, text) && !LieOtherwise(pages, own.PageSetup);
+  return level < BodyText && level <= GetHighestLevel(doc, sheet) && LieOtherwise(pages, text) &&
+         !LieOtherwise(pages, own.PageSetup);
 }
 
 // A part that comes to the end of the chapter in front of a place has the pages with which that begins, unless these
@@ -145,8 +144,7 @@ bool StandsHere(TDocFiles& doc, const TDoc& content) {
 // Such as the index behind all letters: it has other columns than these and what comes.
 bool IsAnotherKind(TDocFiles& doc, const TSection& index, const TSection& before, const TSection& own, int32_t level) {
   const auto isLetter = [&](const auto& section) {
-    return section->Format.ColumnCount == before.Format.ColumnCount &&
-           GetHighestLevel(doc, section->FirstPar, section->LastPar) == level;
+    return section->Format.ColumnCount == before.Format.ColumnCount && GetHighestLevel(doc, *section) == level;
   };
   return own.Format.ColumnCount == before.Format.ColumnCount && own.Format.ColumnCount != index.Format.ColumnCount &&
          std::ranges::count_if(doc.Sections, isLetter) > 1 &&
@@ -165,7 +163,7 @@ bool DoChaptersRunOn(TDocFiles& doc, int32_t level) {
 
 const TSection& FindMainPart(const TDocFiles& doc, const TSection& chapter) {
   const auto length = [](const TSection& section) { return section.LastPar - section.FirstPar; };
-  const int32_t level = GetHighestLevel(doc, chapter.FirstPar, chapter.LastPar);
+  const int32_t level = GetHighestLevel(doc, chapter);
   const TSection* main = &chapter;
   for (auto i = static_cast<size_t>(chapter.Index); i + 1 < doc.Sections.size(); i++) {
     const TSection& next = *doc.Sections[i + 1];
@@ -260,7 +258,7 @@ static const TSection* FindChapterWithHeader(TDocFiles& doc, TDoc& content) {
   const bool isBetween = place == TDocPos{next.FirstPar, 0}, isAtEnd = place == TDocPos{end.Par, end.Offset - 1};
   if (doc.HasSelection() || doc.StateFlags[sfClipNotesDoc] || (!isBetween && !isAtEnd)) return nullptr;
   const int before = std::max(place.Par - isBetween, 0), level = GetLevel(content, true);
-  const auto levelOf = [&](const TSection& section) { return GetHighestLevel(doc, section.FirstPar, section.LastPar); };
+  const auto levelOf = [&](const TSection& section) { return GetHighestLevel(doc, section); };
   for (const TSection* chapter : {&FindChapterBeginning(doc, before, level), &next}) {
     if (levelOf(*chapter) == BodyText && levelOf(next) < BodyText) continue;  // a cover
     const TPageSetup& pages = doc.GetPageSetupSection(*chapter)->PageSetup;

@@ -394,7 +394,7 @@ TDocEditing::THeaderFooters FindHeadersToShow(TDocFiles& doc, const TSection& ow
 // A sheet belongs to its chapter. When only a part of the text comes in front of it, whose header it shows, both show
 // that of the place.
 std::set<const TSection*> ListSheetsOfText(TDoc& content, const TComing& coming) {
-  const auto levelOf = [&](const TSection& one) { return GetHighestLevel(content, one.FirstPar, one.LastPar); };
+  const auto levelOf = [&](const TSection& one) { return GetHighestLevel(content, one); };
   std::set<const TSection*> sheets;
   const TSection* text = content.Sections.front().get();
   for (const auto& section : content.Sections) {
@@ -616,8 +616,7 @@ static TPagesAround BringSections(TDocFiles& doc, TDoc& content, TComing coming,
     CommitValue(doc, here.IsAnnex, true, [&doc] { doc.InvalidateFromPar(0); });
   }
   for (const auto& section : content.Sections) {  // mere lines share the headers of the text beside them
-    const bool isChapter =
-        coming.Brings(*section) || GetHighestLevel(content, section->FirstPar, section->LastPar) < BodyText;
+    const bool isChapter = coming.Brings(*section) || GetHighestLevel(content, *section) < BodyText;
     if (isChapter && !around.Parts.contains(section.get())) around.Newcomers.insert(section.get());
   }
   if (coming.Model && coming.Model != &here && !coming.HasPages())
